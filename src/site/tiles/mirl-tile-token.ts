@@ -1,5 +1,6 @@
 import { DEFAULT_REGION } from '../../portrayal/catalogue/tile-sets.ts';
 import { tileUrl } from '../../portrayal/catalogue/tile-sources.ts';
+import { isStillHere } from '../auth/acknowledgement.ts';
 import { readSessionReach } from '../auth/session-reach.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend/backend.ts';
@@ -34,6 +35,7 @@ const broker = new TileTokenBroker({
   anonKey: mirlAnonKey,
   isOffline: () => navigator.onLine === false,
   readSessionReach,
+  isStillHere,
   fetch: (...request) => fetch(...request),
 });
 

@@ -252,6 +252,6 @@ export const isNetworkError = (failure: unknown): boolean =>
 /** A chart that is well drawn can wait for a broker in trouble; another one needs to know. */
 function isWorthAskingAgain(drew: Drawing, failure: unknown): boolean {
   if (isNetworkError(failure)) return true;
-  const isWellDrawn = drew === 'live' || drew === 'chosen' || drew === 'stored';
+  const isWellDrawn = ['live', 'chosen', 'pack', 'stored'].includes(drew);
   return isWellDrawn && isTransientMintFailure(failure);
 }

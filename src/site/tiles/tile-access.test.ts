@@ -367,8 +367,11 @@ describe('a chart whose broker goes away', () => {
     await seconds(1);
     expect(access.sources.read(SCOPE)?.kind).toBe('pack');
     expect(tileRecoveryPlan(state())).toBe('none');
-    broker.failure = null;
+    // A broker that is just being started again.
+    broker.failure = new TileAccessError('unexpected_response', 'Try again.', 503);
     await seconds(2);
+    broker.failure = null;
+    await seconds(5);
     expect(tileRecoveryPlan(state())).toBe('prompt');
   });
 

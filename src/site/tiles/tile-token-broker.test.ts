@@ -35,6 +35,7 @@ async function mint({
     isOffline: () => offline,
     readSessionReach: async (question: ReachQuestion) =>
       typeof reach === 'function' ? reach(question) : reach,
+    isStillHere: (id: string) => id === 'under way',
     fetch: send,
   };
   const startedAt = Date.now();
@@ -113,6 +114,11 @@ it.each<[string, Case, { tries: number; code: string; message: string; status?: 
     'nobody signed in',
     { reach: { kind: 'none' } },
     { tries: 0, code: 'missing_auth', message: SIGN_IN, status: 401 },
+  ],
+  [
+    'a sign-in that has ended elsewhere',
+    { reach: { kind: 'none' }, userId: 'under way' },
+    { tries: 0, code: 'network_error', message: UNREACHABLE },
   ],
   [
     'somebody else signed in',

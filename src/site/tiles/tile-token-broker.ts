@@ -27,6 +27,8 @@ export interface BrokerSurroundings {
   anonKey: string | null;
   isOffline(): boolean;
   readSessionReach(question: ReachQuestion): Promise<SessionReach>;
+  /** The account hasn't signed out here, though its sign-in may have ended elsewhere. */
+  isStillHere(userId: string): boolean;
   fetch: typeof fetch;
 }
 
@@ -93,7 +95,9 @@ export class TileTokenBroker {
 
   async #sessionToken(userId: string, question: ReachQuestion): Promise<string> {
     const reach = await this.#around.readSessionReach(question);
-    if (reach.kind === 'unreachable') throw new MintSessionUnreachableError();
+    // A chart under way outlives its sign-in, and has what the device holds.
+    const isLeft = reach.kind === 'none' && this.#around.isStillHere(userId);
+    if (reach.kind === 'unreachable' || isLeft) throw new MintSessionUnreachableError();
     // Another tab may have signed somebody else in.
     if (reach.kind === 'none' || reach.session.user.id !== userId) throw signInNeeded(401);
     return reach.session.access_token;

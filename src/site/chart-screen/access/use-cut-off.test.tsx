@@ -6,9 +6,12 @@ import { expect, it, vi } from 'vitest';
 import type { TileTokenProvider } from '../../tiles/tile-access.ts';
 import { useCutOff } from './use-cut-off.ts';
 
-it('hears of a dead line behind a router that stays up', async () => {
+it('turns to the charts on the device where a dead line leaves gaps, but not for a moment', async () => {
+  vi.useFakeTimers();
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  const ask = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', ask);
+  const dead = () => Promise.reject(new TypeError('Failed to fetch'));
   const listeners = new Map<string, (event: object) => void>();
   const on = (type: string, listener: (event: object) => void) => listeners.set(type, listener);
   const map = { on, off() {} } as object as RendererMap;
@@ -20,12 +23,23 @@ it('hears of a dead line behind a router that stays up', async () => {
   }
   const root = createRoot(document.createElement('div'));
   await act(async () => root.render(<Probe />));
-  expect(noteCutOff).not.toHaveBeenCalled();
-  // As the renderer tells of a request without an answer.
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  // As the renderer tells of a request without an answer, behind a router that stays up.
   const error = Object.assign(new Error('AJAXError: Failed to fetch (0)'), { status: 0 });
   const tile = { tileID: { key: 'k', canonical: { x: 0, y: 0, z: 0 } } };
-  await act(async () => listeners.get('error')?.({ error, tile }));
+  const failTile = () => act(async () => listeners.get('error')?.({ error, tile }));
+  ask.mockImplementationOnce(dead);
+  await failTile();
+  await pass(60_000);
+  ask.mockImplementation(dead);
+  window.dispatchEvent(new Event('offline'));
+  await pass(60_000);
+  // The line was back at once, and then all that was asked for had been drawn.
+  expect(noteCutOff).not.toHaveBeenCalled();
+  await failTile();
+  await pass(20_000);
   expect(noteCutOff).toHaveBeenCalledOnce();
   act(() => root.unmount());
   vi.unstubAllGlobals();
+  vi.useRealTimers();
 });

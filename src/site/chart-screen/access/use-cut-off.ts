@@ -5,6 +5,9 @@ import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { ServiceReach } from '../../tiles/service-reach.ts';
 import type { TileTokenProvider } from '../../tiles/tile-access.ts';
 
+/** Longer than a device takes to change from one network to another. */
+const GAP_MS = 20_000;
+
 /**
  * Whether the chart gets no new tiles: it was opened out of reach of the tile service, its access has
  * run out, or the network went away under it.
@@ -15,6 +18,7 @@ export function useCutOff(
   { drawsPack, provider }: { drawsPack: boolean; provider: TileTokenProvider | null },
 ): boolean {
   const [reach, setReach] = useState<ServiceReach | null>(null);
+  const [hasGaps, setGaps] = useState(false);
   const hadPack = useRef(false);
   useEffect(() => {
     if (drawsPack) hadPack.current = true;
@@ -22,7 +26,9 @@ export function useCutOff(
     const watched = new ServiceReach();
     const ask = () => void watched.ask();
     const noteError = (event: MapEventType['error']) => {
-      if (tileOfEvent(event) && !Reflect.get(event.error, 'status')) ask();
+      if (!tileOfEvent(event)) return;
+      setGaps(true);
+      if (!Reflect.get(event.error, 'status')) ask();
     };
     map.on('error', noteError);
     window.addEventListener('offline', ask);
@@ -43,9 +49,13 @@ export function useCutOff(
     () => reach?.isCutOff.get() ?? false,
   );
   const isCut = isCutOff(state) || isOutOfReach;
+  useEffect(() => (isCut ? () => setGaps(false) : undefined), [isCut]);
   useEffect(() => {
-    if (isCut) provider?.noteCutOff();
-  }, [isCut, provider]);
+    // What is drawn may be newer than the charts on the device: they are for what stays missing.
+    if (!isCut || !hasGaps) return;
+    const timer = setInterval(() => provider?.noteCutOff(), GAP_MS);
+    return () => clearInterval(timer);
+  }, [isCut, hasGaps, provider]);
   return isCut;
 }
 
