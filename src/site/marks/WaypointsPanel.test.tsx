@@ -216,6 +216,9 @@ it('names a dropped mark as was typed, however its card is left', async () => {
     await seen(() => marks().some((mark) => mark.name === name));
   }
   expect(open()?.plan.marks).toMatchObject([{ name: 'into the route' }]);
+  // What ended the card before this one was saved late.
+  act(() => items.dismissDropped(marks().find(({ name }) => name === 'into the route')!.id));
+  expect(text()).toContain('MARK SAVED50°00.0′ N');
 });
 
 it('says which routes lose a mark before it is deleted, and asks before several go', async () => {

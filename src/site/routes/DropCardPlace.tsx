@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { DropCard, type DroppedMark } from '../marks/DropCard.tsx';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { useSavedItems } from './saved-items-context.tsx';
@@ -6,6 +7,7 @@ import { useSavedItems } from './saved-items-context.tsx';
 export function DropCardPlace({ dropped }: { dropped: DroppedMark }) {
   const { markChanges, routeChanges, building, dismissDropped } = useSavedItems();
   const route = useStoreValue(building).open?.route;
+  const dismiss = useCallback(() => dismissDropped(dropped.id), [dismissDropped, dropped.id]);
   return (
     <DropCard
       key={dropped.id}
@@ -14,7 +16,7 @@ export function DropCardPlace({ dropped }: { dropped: DroppedMark }) {
         route ? { name: route.name, append: (id) => routeChanges.appendMark(route.id, id) } : null
       }
       changes={markChanges}
-      onDismiss={dismissDropped}
+      onDismiss={dismiss}
     />
   );
 }

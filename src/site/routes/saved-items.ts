@@ -150,7 +150,10 @@ export class SavedItems {
     return answer;
   };
 
-  readonly dismissDropped = (): void => this.#dropped.set(null);
+  /** The card of the next mark may be open by now, and stays. */
+  readonly dismissDropped = (id: string): void => {
+    if (this.#dropped.get()?.id === id) this.#dropped.set(null);
+  };
 
   #plannedOf: readonly unknown[] = [];
 
