@@ -84,7 +84,7 @@ it('finds every tile of an archive whose directory needs leaves', async () => {
   await close();
 });
 
-it('refuses tiles out of order instead of writing an archive that loses them', async () => {
-  const tiles = [5, 4].map((id) => ({ id, run: 1, data: tile('') }));
-  await expect(writeArchive(join(folder, 'bad'), tiles, about)).rejects.toThrow('out of order');
+it('refuses a tile that comes twice instead of writing an archive that loses one', async () => {
+  const tiles = [5, 4].map((id) => ({ id, run: 2, data: tile('') }));
+  await expect(writeArchive(join(folder, 'bad'), tiles, about)).rejects.toThrow('comes twice');
 });

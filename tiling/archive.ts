@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /** Tiles of one content: `run` of them, one after another in the archive's order of ids. */
@@ -35,36 +35,33 @@ const GZIPPED = 2;
 const VECTOR_TILES = 1;
 
 /**
- * Writes a PMTiles archive of version 3 from tiles in ascending order of id. Equal tiles are stored
- * once. Directories stay uncompressed, so that a server can hand out the tiles as they lie there.
+ * Writes a PMTiles archive of version 3 from tiles in any order. Equal tiles are stored once. Directories
+ * stay uncompressed, so that a server can hand out the tiles as they lie there.
  */
 export async function writeArchive(
   path: string,
-  tiles: Iterable<ArchiveTile>,
+  tiles: Iterable<ArchiveTile> | AsyncIterable<ArchiveTile>,
   about: ArchiveAbout,
 ): Promise<void> {
-  const { entries, contents, dataBytes, addressed } = placeTiles(tiles);
-  const { root, leaves } = writeDirectories(entries);
-  const metadata = Buffer.from(JSON.stringify(about.metadata));
-  const header = writeHeader(about, {
-    rootBytes: root.length,
-    metadataBytes: metadata.length,
-    leafBytes: leaves.length,
-    dataBytes,
-    addressed,
-    entries: entries.length,
-    contents: contents.length,
-  });
-
   await mkdir(dirname(path), { recursive: true });
   const unfinished = `${path}.${process.pid}.part`;
   try {
     const file = await open(unfinished, 'w');
     try {
-      await file.writev([header, root, metadata, leaves]);
-      for (let i = 0; i < contents.length; i += 1000) {
-        await file.writev(contents.slice(i, i + 1000));
-      }
+      const { entries, contents, dataBytes, addressed } = await writeTiles(file, tiles);
+      const { root, leaves } = writeDirectories(entries);
+      const metadata = Buffer.from(JSON.stringify(about.metadata));
+      await file.writev([leaves, metadata], FIRST_READ_BYTES + dataBytes);
+      const header = writeHeader(about, {
+        rootBytes: root.length,
+        metadataBytes: metadata.length,
+        leafBytes: leaves.length,
+        dataBytes,
+        addressed,
+        entries: entries.length,
+        contents,
+      });
+      await file.writev([header, root], 0);
     } finally {
       await file.close();
     }
@@ -75,28 +72,45 @@ export async function writeArchive(
   }
 }
 
-function placeTiles(tiles: Iterable<ArchiveTile>) {
-  const entries: Entry[] = [];
-  const contents: Uint8Array[] = [];
+/** The tiles come after the room of the first read, since the directories aren't known before them. */
+async function writeTiles(
+  file: FileHandle,
+  tiles: Iterable<ArchiveTile> | AsyncIterable<ArchiveTile>,
+) {
   const places = new Map<string, { offset: number; length: number }>();
+  const placed: Entry[] = [];
   let dataBytes = 0;
   let addressed = 0;
-  for (const { id, run, data } of tiles) {
-    const last = entries.at(-1);
-    if (last && id < last.id + last.run) throw new Error(`Tile ${id} is out of order.`);
+  let unwritten: Uint8Array[] = [];
+  let unwrittenAt = FIRST_READ_BYTES;
+  const write = async () => {
+    if (unwritten.length > 0) await file.writev(unwritten, unwrittenAt);
+    unwritten = [];
+    unwrittenAt = FIRST_READ_BYTES + dataBytes;
+  };
+  for await (const { id, run, data } of tiles) {
     const print = createHash('sha1').update(data).digest('base64');
     let place = places.get(print);
     if (!place) {
       place = { offset: dataBytes, length: data.length };
       places.set(print, place);
-      contents.push(data);
+      unwritten.push(data);
       dataBytes += data.length;
+      if (unwritten.length >= 1000) await write();
     }
     addressed += run;
-    if (last && last.offset === place.offset && id === last.id + last.run) last.run += run;
-    else entries.push({ id, run, ...place });
+    placed.push({ id, run, ...place });
   }
-  return { entries, contents, dataBytes, addressed };
+  await write();
+  const entries: Entry[] = [];
+  for (const entry of placed.sort((a, b) => a.id - b.id)) {
+    const last = entries.at(-1);
+    if (last && entry.id < last.id + last.run) throw new Error(`Tile ${entry.id} comes twice.`);
+    if (last && last.offset === entry.offset && entry.id === last.id + last.run) {
+      last.run += entry.run;
+    } else entries.push(entry);
+  }
+  return { entries, contents: places.size, dataBytes, addressed };
 }
 
 /** One directory when it fits into the reader's first read, else leaves under a small root. */
@@ -157,21 +171,18 @@ function writeHeader({ minZoom, maxZoom, bounds }: ArchiveAbout, sizes: Sizes): 
   const header = Buffer.alloc(HEADER_BYTES);
   header.write('PMTiles');
   header.writeUInt8(3, 7);
-  const rootAt = HEADER_BYTES;
-  const metadataAt = rootAt + sizes.rootBytes;
-  const leavesAt = metadataAt + sizes.metadataBytes;
-  const dataAt = leavesAt + sizes.leafBytes;
+  const leavesAt = FIRST_READ_BYTES + sizes.dataBytes;
   const numbers = [
-    ...[rootAt, sizes.rootBytes],
-    ...[metadataAt, sizes.metadataBytes],
+    ...[HEADER_BYTES, sizes.rootBytes],
+    ...[leavesAt + sizes.leafBytes, sizes.metadataBytes],
     ...[leavesAt, sizes.leafBytes],
-    ...[dataAt, sizes.dataBytes],
+    ...[FIRST_READ_BYTES, sizes.dataBytes],
     ...[sizes.addressed, sizes.entries, sizes.contents],
   ];
   numbers.forEach((value, i) => {
     header.writeBigUInt64LE(BigInt(value), 8 + 8 * i);
   });
-  const clustered = 1;
+  const clustered = 0;
   header.set([clustered, UNCOMPRESSED, GZIPPED, VECTOR_TILES, minZoom, maxZoom], 96);
   const [west, south, east, north] = bounds;
   const degrees = (value: number, at: number) => header.writeInt32LE(Math.round(value * 1e7), at);

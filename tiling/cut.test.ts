@@ -7,7 +7,7 @@ import type { ChartFeature } from './feature-files.ts';
 import { CHART_SET, type TileSetPlan } from './tile-sets.ts';
 import { unfilledAreas } from './unfilled-areas.fixture.ts';
 
-const plan: TileSetPlan = { ...CHART_SET, maxZoom: 12, archiveZoom: 12, dealtZoom: 8 };
+const plan: TileSetPlan = { ...CHART_SET, maxZoom: 12, archiveZoom: 12, blockZoom: 8 };
 const cell = { _cell_id: 'ZV1AT01M' };
 
 const feature = (
@@ -31,9 +31,9 @@ const box = (west: number, south: number, east: number, north: number) => ({
 });
 
 /** All tiles as "z/x/y" to their features; runs are laid out tile by tile. */
-function cutAll(features: ChartFeature[], share?: { part: number; of: number }) {
+function cutAll(features: ChartFeature[]) {
   const tiles = new Map<string, ReturnType<typeof decodeTile>>();
-  for (const { id, run, data } of new TileCutter(features, plan).all(share)) {
+  for (const { id, run, data } of new TileCutter(features, plan).all()) {
     for (let i = 0; i < run; i++) {
       const [z, x, y] = tileIdToZxy(id + i);
       const key = `${z}/${x}/${y}`;
@@ -87,9 +87,6 @@ it('covers a wide sea without gaps, with the hole and the rock that lie in it', 
   for (let lon = -71.95; lon < -70; lon += 0.17) {
     for (let lat = 41.05; lat < 41.9; lat += 0.17) expect(layersAt(lon, lat)).toContain('DEPARE');
   }
-  // Several threads cut the same tiles between them, each once.
-  const shares = [0, 1, 2].map((part) => cutAll(features, { part, of: 3 }));
-  expect(shares.flatMap((share) => [...share.keys()]).sort()).toEqual([...tiles.keys()].sort());
 });
 
 it('fills land and water on either side of a ragged shore, at every zoom', () => {

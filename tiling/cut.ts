@@ -11,12 +11,6 @@ import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
 import { worldPoint } from './world-point.ts';
 import { zoomSpans } from './zoom-spans.ts';
 
-/** One of several equal shares of the work; together they cut every tile once. */
-export interface Share {
-  part: number;
-  of: number;
-}
-
 /** In tile units, an eighth of a pixel each: enough to lighten a coast, too little to be seen. */
 const SIMPLIFICATION = 1.5;
 
@@ -81,34 +75,31 @@ export class TileCutter {
   }
 
   /** All tiles down to the archive's deepest zoom, in no particular order. */
-  *all(share: Share = { part: 0, of: 1 }): Generator<ArchiveTile> {
-    const { archiveZoom, dealtZoom, buffer } = this.#plan;
+  *all(): Generator<ArchiveTile> {
+    const { archiveZoom, blockZoom, buffer } = this.#plan;
     const index = this.#index;
     const { tiles, options } = index as unknown as Index;
-    let dealt = 0;
-    const isMine = () => dealt++ % share.of === share.part;
 
-    function* cut(z: number, x: number, y: number, mine: boolean): Generator<ArchiveTile> {
+    function* cut(z: number, x: number, y: number): Generator<ArchiveTile> {
       index.getTileRaw(z, x, y);
       const key = (2 ** z * y + x) * 32 + z;
       const tile = tiles[key];
       // What is too small to be drawn here may still show in the tiles below.
       if (!tile?.source?.length) return;
-      const own = z > dealtZoom ? mine : isMine();
       const side = (options.worldScale / 2 ** z) * (1 + (2 * buffer) / TILE_EXTENT);
-      const covering = coveringPieces(tile, side, z, x, y);
+      const covering = z >= blockZoom ? coveringPieces(tile, side, z, x, y) : null;
       if (covering) {
-        if (own) yield* fillSubtree(covering, buffer, z, x, y, archiveZoom);
+        yield* fillSubtree(covering, buffer, z, x, y, archiveZoom);
       } else {
-        const data = own && pack(visible(tile.features, z, x, y));
+        const data = pack(visible(tile.features, z, x, y));
         if (data) yield { id: zxyToTileId(z, x, y), run: 1, data };
-        if (z < archiveZoom && (own || z < dealtZoom)) {
-          for (const [right, down] of QUARTERS) yield* cut(z + 1, 2 * x + right, 2 * y + down, own);
+        if (z < archiveZoom) {
+          for (const [right, down] of QUARTERS) yield* cut(z + 1, 2 * x + right, 2 * y + down);
         }
       }
       delete tiles[key];
     }
-    yield* cut(0, 0, 0, false);
+    yield* cut(0, 0, 0);
   }
 }
 
@@ -166,7 +157,7 @@ const isShown = ({ span }: Piece, z: number) => span.from <= z && z <= span.to;
 const isIn = ([atX, atY]: [number, number], z: number, x: number, y: number) =>
   Math.floor(atX * 2 ** z) === x && Math.floor(atY * 2 ** z) === y;
 
-function pack(features: Iterable<TileFeature>): Uint8Array | null {
+export function pack(features: Iterable<TileFeature>): Uint8Array | null {
   const tile = encodeTile(features);
   return tile && gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {});
 }

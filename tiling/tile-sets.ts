@@ -1,3 +1,5 @@
+import { tileIdToZxy } from 'pmtiles';
+
 /** How a tile set is cut, and which classes of features it holds. */
 export interface TileSetPlan {
   id: string;
@@ -6,8 +8,8 @@ export interface TileSetPlan {
   archiveZoom: number;
   /** What a tile sees of its neighbours, in tile units (8 to a pixel). */
   buffer: number;
-  /** Tiles of this zoom, with all below them, are dealt out to the threads that cut. */
-  dealtZoom: number;
+  /** The tiles below one of this zoom are a block: what several charts draw there is joined at once. */
+  blockZoom: number;
   holds(featureClass: string): boolean;
 }
 
@@ -31,7 +33,7 @@ export const CHART_SET: TileSetPlan = {
   maxZoom: 14,
   archiveZoom: 14,
   buffer: 128,
-  dealtZoom: 10,
+  blockZoom: 8,
   holds: (name) => !LAND_SET.holds(name) && !WORLD_SET.holds(name),
 };
 
@@ -41,7 +43,7 @@ export const LAND_SET: TileSetPlan = {
   maxZoom: 14,
   archiveZoom: 14,
   buffer: 384,
-  dealtZoom: 10,
+  blockZoom: 8,
   holds: (name) => name.startsWith('land_'),
 };
 
@@ -51,12 +53,19 @@ export const WORLD_SET: TileSetPlan = {
   maxZoom: 11,
   archiveZoom: 8,
   buffer: 64,
-  dealtZoom: 5,
+  blockZoom: 5,
   holds: (name) => WORLD_CLASSES.has(name),
 };
 
 /** These may be left out: clients draw them from the last far view. */
 export const isNearWorld = (set: string, zoom: number): boolean =>
   set === WORLD_SET.id && zoom > WORLD_SET.archiveZoom;
+
+/** The block that an archive's tile lies in; all far views are one more. */
+export function blockOf({ blockZoom }: TileSetPlan, id: number): number {
+  const [zoom] = tileIdToZxy(id);
+  const firstOfZoom = (4 ** zoom - 1) / 3;
+  return zoom < blockZoom ? -1 : Math.floor((id - firstOfZoom) / 4 ** (zoom - blockZoom));
+}
 
 export const VECTOR_SETS: readonly TileSetPlan[] = [CHART_SET, LAND_SET, WORLD_SET];

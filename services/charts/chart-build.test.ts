@@ -4,8 +4,10 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ensureChartBuild } from './chart-build.ts';
+import { cutArchives } from './cutting/cut-archives.ts';
+import { DAMAGED } from './cutting/kept-results.ts';
 
-vi.mock('./cutting/cut-archives.ts', () => ({ cutArchives: async () => {} }));
+vi.mock('./cutting/cut-archives.ts', () => ({ cutArchives: vi.fn(async () => []) }));
 
 let folder: string;
 beforeAll(async () => {
@@ -33,6 +35,7 @@ it('cuts the charts again whose build a power cut left without its last word', a
   expect(await build()).toEqual(first);
   expect(said).toHaveLength(1);
   await truncate(join(first.folder, 'finished'));
+  vi.mocked(cutArchives).mockRejectedValueOnce(new Error(DAMAGED));
   expect(await build()).toEqual(first);
   expect(said).toHaveLength(2);
 });

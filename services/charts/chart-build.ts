@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { writeSampleCharts } from '../../sample-harbour/index.ts';
 import { fingerprint, modulesBehind } from '../../site-build/build-inputs.ts';
 import { parseJson } from '../../src/lib/unknown-values.ts';
-import { readChartedFeatures } from './charted-features.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
+import { DAMAGED } from './cutting/kept-results.ts';
 
 /** The archives of one state of the charts: the same charts and the same code give the same tag. */
 export interface ChartBuild {
@@ -31,11 +31,14 @@ export interface ChartBuildOptions {
 /** Builds of other charts or versions that are kept. */
 const KEPT_BUILDS = 3;
 const FINISHED = 'finished';
+/** What the next build of the same version takes over from this one. */
+const PARTS = 'parts';
 
 /** Cuts the charts at the first start and whenever something that they are made from has changed. */
 export async function ensureChartBuild(options: ChartBuildOptions): Promise<ChartBuild> {
   const { extraFeatureFiles, hasSample = true, log } = options;
-  const tag = await tagOf(extraFeatureFiles, hasSample);
+  const version = fingerprint(await modulesBehind(ENTRIES));
+  const tag = await tagOf(version, extraFeatureFiles, hasSample);
   const folder = join(options.folder, tag);
   const finished = join(folder, FINISHED);
   const features = join(folder, 'features');
@@ -47,26 +50,31 @@ export async function ensureChartBuild(options: ChartBuildOptions): Promise<Char
     const featureFiles = [...sample, ...extraFeatureFiles];
     return { folder, tag, featureFiles, hasSample, ownCells: known };
   }
-  // Reports a wrong file before anything is drawn.
-  const ownCells = await readCellNames(extraFeatureFiles);
   log(`${hasSample ? 'Drawing and cutting' : 'Cutting'} the charts, once; this takes a moment.`);
+  const keptFolder = join(options.folder, PARTS, version);
   await mkdir(folder, { recursive: true });
   const sample = hasSample ? await writeSampleCharts(features) : [];
   const featureFiles = [...sample, ...extraFeatureFiles];
-  await cutArchives({
-    featureFiles,
-    folder,
-    metadata: ({ id }) => ({ name: id, format: 'pbf', 'zavo:build_tag': tag }),
+  const cut = async () => {
+    await mkdir(keptFolder, { recursive: true });
+    return cutArchives({
+      featureFiles,
+      folder,
+      keptFolder,
+      metadata: ({ id }) => ({ name: id, format: 'pbf', 'zavo:build_tag': tag }),
+    });
+  };
+  const files = await cut().catch(async (error: Error) => {
+    if (error.message !== DAMAGED) throw error;
+    await rm(keptFolder, { recursive: true, force: true });
+    return cut();
   });
+  const own = files.filter(({ path }) => extraFeatureFiles.includes(path));
+  const ownCells = own.flatMap(({ cells }) => cells).sort();
   await writeFile(finished, JSON.stringify(ownCells));
   await dropOldBuilds(options.folder);
+  await dropOldBuilds(join(options.folder, PARTS));
   return { folder, tag, featureFiles, hasSample, ownCells };
-}
-
-async function readCellNames(featureFiles: readonly string[]): Promise<string[]> {
-  const names = new Set<string>();
-  for await (const { cell } of readChartedFeatures(featureFiles)) names.add(cell.cell_id);
-  return [...names].sort();
 }
 
 /** Where the charts, and what is drawn for them, begin: workers are modules of their own. */
@@ -76,8 +84,12 @@ const ENTRIES = [
   'services/charts/draw-worker.ts',
 ];
 
-async function tagOf(extraFeatureFiles: readonly string[], hasSample: boolean): Promise<string> {
-  const hash = createHash('sha256').update(fingerprint(await modulesBehind(ENTRIES), hasSample));
+async function tagOf(
+  version: string,
+  extraFeatureFiles: readonly string[],
+  hasSample: boolean,
+): Promise<string> {
+  const hash = createHash('sha256').update(`${version} ${hasSample}`);
   for (const file of extraFeatureFiles) {
     try {
       for await (const part of createReadStream(file)) hash.update(part as Buffer);
@@ -89,8 +101,9 @@ async function tagOf(extraFeatureFiles: readonly string[], hasSample: boolean): 
 }
 
 async function dropOldBuilds(folder: string): Promise<void> {
+  const names = (await readdir(folder)).filter((name) => name !== PARTS);
   const builds = await Promise.all(
-    (await readdir(folder)).map(async (name) => {
+    names.map(async (name) => {
       const path = join(folder, name);
       return { path, used: (await stat(path)).mtimeMs };
     }),

@@ -6,9 +6,8 @@ import { worldPoint } from '../world-point.ts';
 import { unnamed } from './covered.ts';
 
 const DANGERS = new Set(['UWTROC', 'OBSTRN', 'WRECKS']);
-const TILE_PIXELS = 512;
-/** Pixels between two dangers whose depths both find room. */
-const APART = 20;
+/** Two dangers whose depths both find room lie so far apart, in shares of a tile: 20 pixels. */
+export const DEPTHS_APART = 20 / 512;
 
 /**
  * Two depths in one place could be read as a third. Of dangers that lie together on the screen only
@@ -22,7 +21,7 @@ export function thinDangerDepths(features: readonly ChartFeature[]): ChartFeatur
     const [x, y] = worldPoint(danger.geometry.coordinates as Position);
     const shoaler = placed.filter((other) => other.purpose === purpose);
     const nearest = Math.min(...shoaler.map((other) => Math.hypot(other.x - x, other.y - y)));
-    const from = Math.ceil(Math.log2(APART / TILE_PIXELS / nearest));
+    const from = Math.ceil(Math.log2(DEPTHS_APART / nearest));
     writtenFrom.set(danger, Math.min(from, CHART_SET.maxZoom));
     placed.push({ purpose, x, y });
   }
@@ -36,7 +35,7 @@ export function thinDangerDepths(features: readonly ChartFeature[]): ChartFeatur
   });
 }
 
-function hasDepth({ class: name, geometry, properties }: ChartFeature): boolean {
+export function hasDepth({ class: name, geometry, properties }: ChartFeature): boolean {
   return DANGERS.has(name) && geometry.type === 'Point' && typeof properties.VALSOU === 'number';
 }
 

@@ -25,7 +25,7 @@ const KINDS: Readonly<Record<string, string>> = {
 };
 
 /** Two creeks of one name lie farther apart than the pieces of one creek: about a mile. */
-const PIECES_APART = 0.02;
+export const PIECES_APART = 0.02;
 
 /**
  * Charts draw a neck or a river in pieces, each of which bears the name. The largest keeps it, and
@@ -96,8 +96,7 @@ export function placeNames(features: readonly ChartFeature[]): ChartFeature[] {
   const purposeIn = (feature: ChartFeature) => purposeOf(feature) ?? '6';
   return groupNear(features, keyOf, PIECES_APART)
     .map((prints) => prints.toSorted((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)))[0]!)
-    .sort((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)) || extentOf(b) - extentOf(a))
-    .map((feature, rank) => {
+    .map((feature) => {
       const { class: cls, geometry, nameAt } = feature;
       const purpose = purposeIn(feature);
       const coordinates = nameAt ?? (geometry.type === 'Point' ? geometry.coordinates : []);
@@ -106,11 +105,13 @@ export function placeNames(features: readonly ChartFeature[]): ChartFeature[] {
         class: 'PLACENAME',
         geometry: { type: 'Point', coordinates },
         properties: {
+          _cell_id: feature.properties._cell_id,
           cls,
           name: nameOf(feature),
           min_z: PURPOSE_MINZOOM[purpose],
           tier: Number(purpose) + (isWater ? 1 : 2),
-          rank,
+          // The names of coarse charts first, and of each chart those of large things.
+          rank: Number(purpose) - extentOf(feature) / WORLD_EXTENT,
         },
       };
     });
@@ -122,6 +123,8 @@ function nameOf({ properties: { OBJNAM, NOBJNM } }: ChartFeature): string | null
   const national = typeof NOBJNM === 'string' ? NOBJNM : '';
   return (name.includes('?') || !name ? national || name : name) || null;
 }
+
+const WORLD_EXTENT = 360 * 180;
 
 function extentOf({ geometry }: ChartFeature): number {
   const [west, south, east, north] = boxOf(geometry.coordinates);

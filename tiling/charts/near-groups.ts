@@ -23,7 +23,10 @@ export function groupNear(
     };
     byKey.set(key, [...groups.filter((group) => !near.includes(group)), joined]);
   }
-  return [...byKey.values()].flat().map((group) => group.features);
+  // Charts that see different parts of a group have to find the same first one.
+  const order = new Map(features.map((feature, i) => [feature, i]));
+  const inOrder = (a: ChartFeature, b: ChartFeature) => order.get(a)! - order.get(b)!;
+  return [...byKey.values()].flat().map((group) => group.features.sort(inOrder));
 }
 
 interface Group {

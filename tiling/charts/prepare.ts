@@ -11,12 +11,18 @@ import { overscaledWater } from './overscale.ts';
 import { noteWholeLights } from './sector-lights.ts';
 import { placeTopmarks } from './topmarks.ts';
 
-/** Charts as they come from their office, made ready to be drawn together: all of them at once. */
-export function prepareCharts(charts: readonly ChartFeature[]): ChartFeature[] {
-  const features = charts.map(inDrawnLayer);
-  const coverage = coverageOf(features);
-  const named = thinDangerDepths(placeTopmarks(noteWholeLights(nameOnce(features))));
-  const charted = closeScaleGaps(markCovered(named, coverage));
+/** Charts as they come from their office, made ready to be drawn together. */
+export const prepareCharts = (charts: readonly ChartFeature[]): ChartFeature[] =>
+  fitTogether(prepareAlone(charts));
+
+/** What a chart tells by itself. */
+export const prepareAlone = (chart: readonly ChartFeature[]): ChartFeature[] =>
+  placeTopmarks(noteWholeLights(nameOnce(chart.map(inDrawnLayer))));
+
+/** What charts that lie together make of each other. */
+export function fitTogether(charts: readonly ChartFeature[]): ChartFeature[] {
+  const coverage = coverageOf(charts);
+  const charted = closeScaleGaps(markCovered(thinDangerDepths(charts), coverage));
   return [
     ...holdLimitsApart(nameOnceOfScales(charted), coverage),
     ...overscaledWater(charted),

@@ -1,65 +1,125 @@
+import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type ArchiveTile, writeArchive } from '../../../tiling/archive.ts';
+import { overlap } from '../../../tiling/boxes.ts';
+import { surroundingsOf } from '../../../tiling/charts/around.ts';
 import { type TileSetPlan, VECTOR_SETS } from '../../../tiling/tile-sets.ts';
-import type { CutOrder, TileBatch } from './cut-worker.ts';
-
-/** Each holds all features in memory, so that more workers than this cost more than they save. */
-const MOST_WORKERS = 4;
+import type { ChartFile, CutJob, KeptTiles } from './cut-worker.ts';
+import { KeptResults } from './kept-results.ts';
 
 export interface CutArchivesOptions {
   featureFiles: string[];
   /** Receives one archive for each vector set, named by its id. */
   folder: string;
+  /** Where later builds of the same version find what hasn't changed. */
+  keptFolder: string;
   metadata(set: TileSetPlan): Record<string, unknown>;
 }
 
 export const archivePath = (folder: string, set: string) => join(folder, `${set}.pmtiles`);
 
-/** Cuts all vector tile sets on all cores. */
-export async function cutArchives(options: CutArchivesOptions): Promise<void> {
-  const workers = Math.min(MOST_WORKERS, availableParallelism());
-  const orders = Array.from({ length: workers }, (_, part) => ({
-    featureFiles: options.featureFiles,
-    share: { part, of: workers },
-  }));
-  const batches = (await Promise.all(orders.map(runWorker))).flat();
-  for (const plan of VECTOR_SETS) {
-    const tiles = batches.filter(({ set }) => set === plan.id).flatMap(unpack);
-    tiles.sort((a, b) => a.id - b.id);
-    await writeArchive(archivePath(options.folder, plan.id), tiles, {
-      minZoom: 0,
-      maxZoom: plan.archiveZoom,
-      bounds: [-180, -85.0511, 180, 85.0511],
-      metadata: options.metadata(plan),
-    });
+/**
+ * Cuts all vector tile sets on all cores: each chart by itself, with an eye to those around it. Where several
+ * have a tile, theirs are joined. Answers which cells each file holds.
+ */
+export async function cutArchives(options: CutArchivesOptions): Promise<ChartFile[]> {
+  const { featureFiles, folder, keptFolder, metadata } = options;
+  const workers = Array.from({ length: availableParallelism() }, () => startWorker(keptFolder));
+  try {
+    const looks = featureFiles.map((path): CutJob => ({ kind: 'look', path }));
+    const files = await inOrder(doJobs<ChartFile>(workers, looks));
+    refuseTwice(files);
+    const cuts = files.map(
+      (chart): CutJob => ({
+        kind: 'chart',
+        chart,
+        together: files.filter((file) => isNear(chart, file)),
+      }),
+    );
+    const charts = await inOrder(doJobs<KeptTiles>(workers, [{ kind: 'world' }, ...cuts]));
+    for (const plan of VECTOR_SETS) {
+      const blocks = new Map<number, string[]>();
+      for (const { set, block, name } of charts.flat()) {
+        if (set === plan.id) blocks.set(block, [...(blocks.get(block) ?? []), name]);
+      }
+      const joins = [...blocks.values()].map((names): CutJob => ({ kind: 'join', names }));
+      await writeArchive(archivePath(folder, plan.id), tilesOf(doJobs(workers, joins)), {
+        minZoom: 0,
+        maxZoom: plan.archiveZoom,
+        bounds: [-180, -85.0511, 180, 85.0511],
+        metadata: metadata(plan),
+      });
+    }
+    const inUse = [...files.map(({ shared }) => shared), ...charts.flat().map(({ name }) => name)];
+    await new KeptResults(keptFolder).dropOld(inUse);
+    return files;
+  } finally {
+    await Promise.all(workers.map((worker) => worker.terminate()));
   }
 }
 
-function unpack({ ids, runs, ends, bytes }: TileBatch): ArchiveTile[] {
-  return Array.from(ids, (id, i) => ({
-    id,
-    run: runs[i]!,
-    data: bytes.subarray(ends[i - 1] ?? 0, ends[i]),
-  }));
+/** Two editions would be drawn over each other: buoys where they are, and where they were. */
+function refuseTwice(files: readonly ChartFile[]): void {
+  const holders = new Map<string, string>();
+  for (const { path, cells } of files) {
+    for (const cell of cells) {
+      const other = holders.get(cell);
+      if (other) throw new Error(`${other} and ${path} both hold ${cell}.`);
+      holders.set(cell, path);
+    }
+  }
 }
 
-function runWorker(order: CutOrder): Promise<TileBatch[]> {
-  return new Promise((resolve, reject) => {
-    const batches: TileBatch[] = [];
-    const module = new URL('./cut-worker.ts', import.meta.url).href;
-    const worker = new Worker(new URL('../worker-entry.mjs', import.meta.url), {
-      workerData: { module, ...order },
-      execArgv: [],
-      // Cutting makes much short-lived garbage.
-      resourceLimits: { maxYoungGenerationSizeMb: 64 },
-    });
-    worker.on('message', (batch: TileBatch) => batches.push(batch));
-    worker.once('error', reject);
-    worker.once('exit', (code) => {
-      if (code === 0) resolve(batches);
-      else reject(new Error(`Cutting the charts stopped with code ${code}.`));
-    });
+/** Whether one of them may have a say in how the chart is drawn. */
+function isNear(chart: ChartFile, other: ChartFile): boolean {
+  if (!chart.place || !other.place) return chart === other;
+  return overlap(surroundingsOf(chart.place, other.place.purpose), other.place.box);
+}
+
+type Done<Result> = AsyncGenerator<{ at: number; result: Result }>;
+
+async function inOrder<Result>(done: Done<Result>): Promise<Result[]> {
+  const results: Result[] = [];
+  for await (const { at, result } of done) results[at] = result;
+  return results;
+}
+
+async function* tilesOf(done: Done<ArchiveTile[]>): AsyncGenerator<ArchiveTile> {
+  for await (const { result } of done) yield* result;
+}
+
+/** Gives each worker its next job when it is done with one; results come as they are ready. */
+async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob[]): Done<Result> {
+  const waiting = jobs.entries();
+  const running = new Map<Worker, Promise<{ worker: Worker; at: number; result: Result }>>();
+  const startNext = (worker: Worker) => {
+    running.delete(worker);
+    const next = waiting.next();
+    if (next.done) return;
+    const [at, job] = next.value;
+    worker.postMessage(job);
+    const answer = once(worker, 'message') as Promise<[Result]>;
+    const done = answer.then(([result]) => ({ worker, at, result }));
+    // One that fails while results are written is told when the next is waited for.
+    done.catch(() => {});
+    running.set(worker, done);
+  };
+  workers.forEach(startNext);
+  while (running.size > 0) {
+    const { worker, at, result } = await Promise.race(running.values());
+    startNext(worker);
+    yield { at, result };
+  }
+}
+
+function startWorker(keptFolder: string): Worker {
+  const module = new URL('./cut-worker.ts', import.meta.url).href;
+  return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
+    workerData: { module, keptFolder },
+    execArgv: [],
+    // Cutting makes much short-lived garbage.
+    resourceLimits: { maxYoungGenerationSizeMb: 64 },
   });
 }

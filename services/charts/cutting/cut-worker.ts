@@ -1,47 +1,129 @@
+import { readFile } from 'node:fs/promises';
 import { parentPort, workerData } from 'node:worker_threads';
-import { type Share, TileCutter } from '../../../tiling/cut.ts';
-import { VECTOR_SETS } from '../../../tiling/tile-sets.ts';
-import { readAllFeatures } from './all-features.ts';
+import { worldDetail, worldGround } from '../../../basemap/natural-earth.ts';
+import type { NavigationalPurpose } from '../../../src/portrayal/style/navigational-purposes.ts';
+import type { ArchiveTile } from '../../../tiling/archive.ts';
+import { boxOf } from '../../../tiling/boxes.ts';
+import { bearsOn, type ChartPlace, isShared } from '../../../tiling/charts/around.ts';
+import { fitTogether, prepareAlone } from '../../../tiling/charts/prepare.ts';
+import { TileCutter } from '../../../tiling/cut.ts';
+import { type ChartFeature, readFeatureFile } from '../../../tiling/feature-files.ts';
+import { joinTiles } from '../../../tiling/join-tiles.ts';
+import { purposeOf } from '../../../tiling/purposes.ts';
+import { blockOf, VECTOR_SETS } from '../../../tiling/tile-sets.ts';
+import { digestOf, KeptResults } from './kept-results.ts';
 
-/** What a worker is started with: all features, of which it cuts its share. */
-export interface CutOrder {
-  featureFiles: string[];
-  share: Share;
+export interface ChartFile {
+  path: string;
+  digest: string;
+  cells: string[];
+  /** Null for a file without any chart: land, or the world around. */
+  place: ChartPlace | null;
+  /** A file may hold cells of several purposes; its place has the finest. */
+  coarsest: NavigationalPurpose | undefined;
+  /** Where that is kept which most charts around look at. */
+  shared: string;
 }
 
-/** The tiles of one set that a worker cut, laid end to end. */
-export interface TileBatch {
-  set: string;
-  ids: Float64Array<ArrayBuffer>;
-  runs: Float64Array<ArrayBuffer>;
-  ends: Float64Array<ArrayBuffer>;
-  bytes: Uint8Array<ArrayBuffer>;
+/** Where the tiles of a chart are kept: by set and block. */
+export type KeptTiles = { set: string; block: number; name: string }[];
+
+export type CutJob =
+  | { kind: 'look'; path: string }
+  | { kind: 'world' }
+  /** `together` are the charts around it and itself, in the order of all files. */
+  | { kind: 'chart'; chart: ChartFile; together: ChartFile[] }
+  | { kind: 'join'; names: string[] };
+
+const kept = new KeptResults((workerData as { keptFolder: string }).keptFolder);
+
+parentPort?.on('message', async (job: CutJob) => parentPort?.postMessage(await done(job)));
+
+function done(job: CutJob): Promise<unknown> {
+  switch (job.kind) {
+    case 'look':
+      return look(job.path);
+    case 'world':
+      return kept.of('world', async () => cut([...worldGround(), ...worldDetail()]));
+    case 'chart':
+      return cutChart(job.chart, job.together);
+    case 'join':
+      return job.names.length === 1
+        ? kept.get(job.names[0]!)
+        : kept.of(digestOf(...job.names), () => join(job.names));
+  }
 }
 
-const { featureFiles, share } = workerData as CutOrder;
-const features = await readAllFeatures(featureFiles);
-for (const plan of VECTOR_SETS) {
-  const held = features.filter((feature) => plan.holds(feature.class));
-  const tiles = [...new TileCutter(held, plan).all(share)];
-  let end = 0;
-  const ends = Float64Array.from(tiles, ({ data }) => {
-    end += data.length;
-    return end;
+async function look(path: string): Promise<ChartFile> {
+  const digest = digestOf(await readFile(path));
+  const found = await kept.of(digest, async () => {
+    const features = await readChart(path);
+    const charted = features.filter((feature) => purposeOf(feature));
+    const purposes = charted.map((feature) => purposeOf(feature)!).sort();
+    const finest = purposes.at(-1);
+    const box = boxOf(charted.map(({ geometry }) => geometry.coordinates));
+    return {
+      cells: [...new Set(features.map(({ properties }) => properties._cell_id))].filter(
+        (cell) => typeof cell === 'string',
+      ),
+      place: finest ? { box, purpose: finest } : null,
+      coarsest: purposes[0],
+      shared: await kept.put(charted.filter(isShared)),
+    };
   });
-  const bytes = new Uint8Array(end);
-  tiles.forEach(({ data }, i) => {
-    bytes.set(data, ends[i]! - data.length);
+  return { path, digest, ...found };
+}
+
+const readChart = async (path: string) => prepareAlone(await readFeatureFile(path));
+
+function cutChart(chart: ChartFile, together: readonly ChartFile[]): Promise<KeptTiles> {
+  const isOwnFile = ({ path }: ChartFile) => path === chart.path;
+  return kept.of(digestOf(chart.digest, ...together.map(({ digest }) => digest)), async () => {
+    const charts: ChartFeature[][] = [];
+    for (const file of together) {
+      charts.push(await (isOwnFile(file) ? readChart(file.path) : readHeeded(file, chart.place!)));
+    }
+    // Most of what changes in a chart is no matter to those around it.
+    const told = together.map((file, i) =>
+      isOwnFile(file) ? file.digest : JSON.stringify(charts[i]),
+    );
+    return kept.of(digestOf(...told), () => {
+      const around = together.filter((file) => !isOwnFile(file));
+      const others = new Set<unknown>(around.flatMap(({ cells }) => cells));
+      const isOwn = ({ properties }: ChartFeature) => !others.has(properties._cell_id);
+      return cut(fitTogether(charts.flat()).filter(isOwn));
+    });
   });
-  const batch: TileBatch = {
-    set: plan.id,
-    ids: Float64Array.from(tiles, ({ id }) => id),
-    runs: Float64Array.from(tiles, ({ run }) => run),
-    ends,
-    bytes,
-  };
-  const parts = [batch.ids, batch.runs, batch.ends, batch.bytes];
-  parentPort?.postMessage(
-    batch,
-    parts.map(({ buffer }) => buffer),
-  );
+}
+
+/** What a chart has to know of another one. */
+async function readHeeded({ path, coarsest, shared }: ChartFile, chart: ChartPlace) {
+  const isCoarser = coarsest! < chart.purpose;
+  const features = isCoarser ? await readChart(path) : await kept.get<ChartFeature[]>(shared);
+  return features.filter((feature) => bearsOn(chart, feature));
+}
+
+async function cut(features: readonly ChartFeature[]): Promise<KeptTiles> {
+  const found: KeptTiles = [];
+  for (const plan of VECTOR_SETS) {
+    const held = features.filter((feature) => plan.holds(feature.class));
+    if (held.length === 0) continue;
+    const blocks = new Map<number, ArchiveTile[]>();
+    for (const tile of new TileCutter(held, plan).all()) {
+      const block = blockOf(plan, tile.id);
+      const tiles = blocks.get(block) ?? [];
+      blocks.set(block, tiles);
+      tiles.push(tile);
+    }
+    for (const [block, tiles] of blocks) {
+      found.push({ set: plan.id, block, name: await kept.put(tiles) });
+    }
+  }
+  return found;
+}
+
+async function join(names: readonly string[]): Promise<ArchiveTile[]> {
+  const charts: ArchiveTile[][] = [];
+  for (const name of names) charts.push(await kept.get(name));
+  return [...joinTiles(charts)];
 }

@@ -195,6 +195,8 @@ export function buildBridgeNoteLayers(
         'text-allow-overlap': true,
         'text-justify': 'auto',
         'text-font': ['Open Sans Semibold'],
+        // The lowest bridge first, also where several charts meet.
+        'symbol-sort-key': ['min', numberOf('verclr_m', 999), numberOf('verccl_m', 999)],
         ...layout,
       },
       paint: { ...notePaint(inkColours('CHWHT', table)), 'text-halo-width': 1.6 },

@@ -1,0 +1,49 @@
+import {
+  type NavigationalPurpose,
+  PURPOSE_MINZOOM,
+} from '../../src/portrayal/style/navigational-purposes.ts';
+import { type Box, boxOf, overlap } from '../boxes.ts';
+import type { ChartFeature } from '../feature-files.ts';
+import { purposeOf } from '../purposes.ts';
+import { DEPTHS_APART, hasDepth } from './danger-depths.ts';
+import { isAid } from './held-aids.ts';
+import { PIECES_APART } from './names.ts';
+
+/** What several charts say is written once, and coarse ones look at what finer ones cover. */
+const SHARED_CLASSES = new Set(['M_COVR', 'DRGARE', 'BRIDGE', 'CBLOHD']);
+
+/** Every chart has its own, whatever the others show. */
+const GROUND_CLASSES = new Set(['DEPARE', 'UNSARE']);
+
+/** What a chart covers, and what it is compiled for. */
+export interface ChartPlace {
+  box: Box;
+  purpose: NavigationalPurpose;
+}
+
+/** The ground on which charts of a purpose may have a say in how this one is drawn. */
+export function surroundingsOf(chart: ChartPlace, other: NavigationalPurpose): Box {
+  const [west, south, east, north] = chart.box;
+  // Nothing looks farther than from piece to piece of a name, but for depths that are thinned together.
+  const thinned = (360 * DEPTHS_APART) / 2 ** PURPOSE_MINZOOM[other];
+  const reach = other === chart.purpose ? Math.max(PIECES_APART, thinned) : PIECES_APART;
+  return [west - reach, south - reach, east + reach, north + reach];
+}
+
+/** What the charts beside a chart and under it look at; finer ones look at nearly all that it shows. */
+export const isShared = (feature: ChartFeature): boolean =>
+  SHARED_CLASSES.has(feature.class) ||
+  feature.nameAt !== undefined ||
+  isAid(feature) ||
+  hasDepth(feature);
+
+/** Whether a chart may be drawn otherwise for a feature of another one. */
+export function bearsOn(chart: ChartPlace, feature: ChartFeature): boolean {
+  const purpose = purposeOf(feature);
+  if (!purpose || GROUND_CLASSES.has(feature.class)) return false;
+  if (purpose > chart.purpose && hasDepth(feature)) return false;
+  return (
+    (purpose < chart.purpose || isShared(feature)) &&
+    overlap(boxOf(feature.geometry.coordinates), surroundingsOf(chart, purpose))
+  );
+}
