@@ -96,7 +96,6 @@ const navLightsOutcome = v.union([
   record({ shown: v.literal(true) }),
   record({ shown: v.literal(false), reason: v.string() }),
 ]);
-export type NavLightsOutcome = v.InferOutput<typeof navLightsOutcome>;
 export const isNavLightsOutcome = is(navLightsOutcome);
 
 export const asNavLightsNotice = sent(record({ sunsetAt: number, leadMinutes: number }));

@@ -10,9 +10,6 @@ const METRES_PER_KM = 1000;
 
 export const isImperial = (units: DistanceUnits): boolean => units === 'imperial';
 
-export const unitsFromBoatUnit = (unit: unknown): DistanceUnits =>
-  unit === 'feet' ? 'imperial' : 'metric';
-
 /** Whole metres stand without a decimal, so that a charted 2 m does not read as a measured 2.0 m. */
 export function formatDepth(metres: number, units: DistanceUnits): string {
   if (!Number.isFinite(metres)) return '—';

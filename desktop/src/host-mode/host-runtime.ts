@@ -1,6 +1,7 @@
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { toDegrees } from '../../../src/lib/geodesy.ts';
+import { Listeners } from '../../../src/lib/listeners.ts';
 import type { Power } from '../../shell/shell.ts';
 import type { HostAction } from './commands/host-action.ts';
 import { type HostState, isHostOn } from './host-state.ts';
@@ -34,7 +35,7 @@ export class HostRuntime {
   readonly #given: HostRuntimeDependencies;
   readonly #tap: HubFixTap;
   readonly #feed: HostPositionFeed;
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
   #isQrRevealed = false;
   #look: HostLook = UNKNOWN_LOOK;
   #holdsFeed = false;
@@ -87,10 +88,7 @@ export class HostRuntime {
     return this.hosting() && (isBlocked || networks.requests().length > 0);
   }
 
-  onChange(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly onChange = this.#listeners.add;
 
   view(): HostView {
     const { lifecycle, networks, pairing, recording, identity, connected, protection, hasUnsaved } =
@@ -233,6 +231,6 @@ export class HostRuntime {
   }
 
   #changed(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#listeners.tell();
   }
 }

@@ -1,4 +1,5 @@
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
+import { Listeners } from '../../../src/lib/listeners.ts';
 import { describeCause, describeHostState, type HostState, type StopReason } from './host-state.ts';
 import { type HubIdentity, withPort } from './hub-identity.ts';
 import type { AdvertLoss, HubAdvertiser } from './networks/hub-advert.ts';
@@ -40,7 +41,7 @@ export interface LifecycleDependencies {
 /** Turns the boat's server on and off, one step after another. */
 export class HostLifecycle {
   readonly #given: LifecycleDependencies;
-  readonly #listeners = new Set<(state: HostState) => void>();
+  readonly #listeners = new Listeners<HostState>();
   #state: HostState = { phase: 'off' };
   #lastStep: Promise<void> = Promise.resolve();
   #running: RunningServer | null = null;
@@ -60,10 +61,7 @@ export class HostLifecycle {
     return this.#state;
   }
 
-  subscribe(listener: (state: HostState) => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly subscribe = this.#listeners.add;
 
   turnOn(): Promise<void> {
     return this.#step(async () => {
@@ -263,7 +261,7 @@ export class HostLifecycle {
     } catch {
       // A full disk must not stop the boat's server.
     }
-    for (const listener of [...this.#listeners]) listener(state);
+    this.#listeners.tell(state);
   }
 }
 

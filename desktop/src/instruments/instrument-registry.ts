@@ -9,6 +9,7 @@ import {
   INSTRUMENT_KINDS,
   type InstrumentKind,
 } from '../../../src/instruments/feeds/instrument-kinds.ts';
+import { Listeners } from '../../../src/lib/listeners.ts';
 import type {
   DetectedSource,
   DetectionPass,
@@ -60,7 +61,7 @@ export interface RegistrySnapshot {
 /** The sources that detection has found, and those that the user picked earlier. */
 export class InstrumentRegistry {
   readonly #now: () => number;
-  readonly #listeners = new Set<(snapshot: RegistrySnapshot) => void>();
+  readonly #listeners = new Listeners<RegistrySnapshot>();
   #records: ReadonlyMap<string, InstrumentRecord> = new Map();
   #chosen: ChosenSources = { position: null, ais: null };
 
@@ -76,10 +77,7 @@ export class InstrumentRegistry {
     return { sources: [...this.#records.values()], chosen: this.#chosen };
   }
 
-  subscribe(listener: (snapshot: RegistrySnapshot) => void): () => void {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  }
+  readonly subscribe = this.#listeners.add;
 
   /** What a pass has looked for and not found is gone, unless it is held: read now, or picked. */
   apply({ scope, sources, held }: Omit<DetectionPass, 'isWhole'>): void {
@@ -170,7 +168,7 @@ export class InstrumentRegistry {
 
   #publish(): void {
     const snapshot = this.snapshot();
-    for (const listener of [...this.#listeners]) listener(snapshot);
+    this.#listeners.tell(snapshot);
   }
 }
 

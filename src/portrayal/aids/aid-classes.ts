@@ -30,6 +30,11 @@ export const AID_CLASS_NAMES: Readonly<Record<string, string>> = {
   LITFLT: 'Light Float',
 };
 
+export const BUOY_BEACON_CLASSES: readonly string[] = [
+  ...['BOYLAT', 'BOYCAR', 'BOYSPP', 'BOYISD', 'BOYSAW'],
+  ...['BCNLAT', 'BCNCAR', 'BCNSPP', 'BCNISD', 'BCNSAW'],
+];
+
 /** Charted as parts of a buoy, beacon or landmark, and named after it. */
 export const STRUCTURE_PART_CLASSES: ReadonlySet<string> = new Set([
   'LIGHTS',

@@ -3,7 +3,7 @@ import { describeNavAid, topmarkMeaning } from './aid-description.ts';
 
 it('describes a lateral buoy by its chart label, colour and topmark', () => {
   const buoy = { OBJNAM: 'Nun 4', COLOUR: 3, TOPSHP: 1, BOYSHP: 1, CATLAM: 2, CATSPM: 27 };
-  expect(describeNavAid('enc-BOYLAT-point', buoy, [-71.4, 41.5])).toMatchObject({
+  expect(describeNavAid('BOYLAT', buoy, [-71.4, 41.5])).toMatchObject({
     name: 'R "4"',
     fullName: 'Nun 4',
     type: 'Lateral Buoy',

@@ -11,7 +11,6 @@ import {
   readNumber,
   readText,
 } from './feature-readers.ts';
-import { classOfLayer } from './inspected-layers.ts';
 import { LIGHT_COLOURS } from './light-colours.ts';
 import { describeLight, type HeightUnits, lightAttributesOf } from './light-notation.ts';
 import { type LightSector, type LonLat, readLightSector, sectorLimits } from './light-sectors.ts';
@@ -89,12 +88,11 @@ export function topmarkMeaning(topshp: number | null, classAcronym: string): str
  * have put on it (`_topmark_…`, `_daymark_…`, `LIGHT_…`).
  */
 export function describeNavAid(
-  layer: string,
+  classAcronym: string,
   values: FeatureAttributes,
   position: LonLat | null = null,
   { units }: { units?: HeightUnits } = {},
 ): NavAidDescription {
-  const classAcronym = classOfLayer(layer);
   const isDaymark = classAcronym === 'DAYMAR';
   const fullName = readText(values.OBJNAM) ?? readText(values.NOBJNM) ?? '';
   const colourCode = chartedCode(values.COLOUR);

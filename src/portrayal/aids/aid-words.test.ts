@@ -1,12 +1,5 @@
 import { expect, it } from 'vitest';
 import { describeDayboard, fogSignalCodeFromText, navAidNumberLabel } from './aid-words.ts';
-import {
-  AID_LAYER_IDS,
-  AREA_LAYER_IDS,
-  BRIDGE_LAYER_IDS,
-  BUOY_BEACON_LAYER_IDS,
-  classOfLayer,
-} from './inspected-layers.ts';
 import { LIGHT_COLOURS } from './light-colours.ts';
 
 it.each([
@@ -50,12 +43,4 @@ it.each([
 it('knows every colour of a light by name, letter and display colour', () => {
   expect(Object.keys(LIGHT_COLOURS)).toHaveLength(13);
   expect(LIGHT_COLOURS[5]).toEqual({ name: 'Blue', abbr: 'Bu', hex: '#3b82f6' });
-});
-
-it('sorts the chart layers into aids, areas and bridges', () => {
-  expect(AID_LAYER_IDS).toHaveLength(35);
-  expect(AID_LAYER_IDS.slice(0, 10)).toEqual(BUOY_BEACON_LAYER_IDS);
-  expect(AREA_LAYER_IDS).toHaveLength(100);
-  expect(new Set(AREA_LAYER_IDS.map(classOfLayer)).size).toBe(44);
-  expect(new Set(BRIDGE_LAYER_IDS.map(classOfLayer))).toEqual(new Set(['BRIDGE']));
 });

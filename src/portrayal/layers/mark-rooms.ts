@@ -1,4 +1,4 @@
-import { BUOY_BEACON_LAYER_IDS, classOfLayer } from '../aids/inspected-layers.ts';
+import { BUOY_BEACON_CLASSES } from '../aids/aid-classes.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 
@@ -35,7 +35,7 @@ const FIRST_WORDS_FROM = 9;
  * can't do it. Its picture has wide margins, where the mark's own words belong.
  */
 export const buildMarkRooms = (sourceId: string, symbolScale: number): FeatureLayer[] =>
-  BUOY_BEACON_LAYER_IDS.map(classOfLayer).map((objectClass) =>
+  BUOY_BEACON_CLASSES.map((objectClass) =>
     roomLayer(objectClass, objectClass.startsWith('BCN') ? BEACON : BUOY, sourceId, symbolScale),
   );
 

@@ -15,7 +15,7 @@ describe('describeChartObject', () => {
     ['DEPARE', { DRVAL2: 3 }, ['Depth Area', 'Depth Area']],
     ['DRGARE', { DRVAL1: 12 }, ['Dredged Area', 'Dredged Area', 'Maintained Depth: 12m']],
     [
-      'enc-WRECKS-point',
+      'WRECKS',
       { CATWRK: 2, VALSOU: 3.2, WATLEV: 3 },
       [
         'Wreck',
@@ -46,7 +46,7 @@ describe('describeChartObject', () => {
       ],
     ],
     [
-      'enc-BRIDGE-midpoint',
+      'BRIDGE',
       { CATBRG: 5, VERCLR: 12, CONDTN: 5 },
       [
         'Bascule Bridge',

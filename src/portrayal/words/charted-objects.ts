@@ -1,6 +1,5 @@
 import { leadingCode, leadingWord, listedNames } from '../aids/attribute-readings.ts';
 import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
-import { classOfLayer } from '../aids/inspected-layers.ts';
 import { attributeValueNames } from '../catalogue/attribute-names.ts';
 import type { CodeTexts } from '../catalogue/code-texts.ts';
 import {
@@ -28,10 +27,9 @@ export interface ChartObjectDescription {
 
 /** Describes an object by its class, or by the style layer that draws it ("enc-WRECKS-point"). */
 export function describeChartObject(
-  layer: string,
+  objectClass: string,
   attributes: FeatureAttributes,
 ): ChartObjectDescription {
-  const objectClass = classOfLayer(layer);
   const words = CLASS_WORDS.get(objectClass);
   const type = words?.specificType?.(attributes) ?? words?.type ?? objectClass;
   const title = readText(attributes.OBJNAM) ?? words?.title?.(attributes) ?? type;

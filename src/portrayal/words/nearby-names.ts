@@ -1,6 +1,6 @@
 import type { Geometry } from 'geojson';
+import { BUOY_BEACON_CLASSES } from '../aids/aid-classes.ts';
 import { type FeatureAttributes, readLnamList } from '../aids/feature-readers.ts';
-import { BUOY_BEACON_LAYER_IDS, classOfLayer } from '../aids/inspected-layers.ts';
 
 /** How far a name may stand from the aid it is lent to, in longitude and in latitude. */
 export const NEARBY_NAME_MAX_DEGREES = 0.005;
@@ -17,7 +17,7 @@ export const NAMED_STRUCTURE_CLASSES: readonly string[] = [
 
 export const NEARBY_NAME_CLASSES: readonly string[] = [
   ...NAMED_STRUCTURE_CLASSES,
-  ...BUOY_BEACON_LAYER_IDS.map(classOfLayer),
+  ...BUOY_BEACON_CLASSES,
 ];
 
 export interface NearbyName {

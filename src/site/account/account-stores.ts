@@ -33,14 +33,6 @@ export const ACCOUNT_STORES: readonly AccountStoreRow[] = [
   row('offline_pack', 'downloaded charts', { recoverable: true, userVisible: false }),
 ];
 
-/** Texts that a device has only once. One that belongs to another account is left alone. */
-export const ACCOUNT_KV_KEYS = [
-  'dudariva.sync.waypoint',
-  'dudariva.boat.active',
-  'dudariva.sync.crew',
-  'dudariva.sync.route',
-] as const;
-
 const isLocalOnly = ({ userVisible, recoverable, travelsWith }: AccountStoreRow): boolean =>
   userVisible && !recoverable && !travelsWith;
 

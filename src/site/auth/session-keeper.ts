@@ -1,4 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/auth-js';
+import { Listeners } from '../../lib/listeners.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
 import { type AccountUser, SESSION_REFRESH_WAIT_MS, type SessionReach } from './session-reach.ts';
@@ -38,7 +39,7 @@ const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: f
 /** Follows who is signed in, and signs out so that nothing of the account stays on the device. */
 export class SessionKeeper {
   readonly #around: Surroundings;
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
   #state: AuthState = { ...SIGNED_OUT, loading: true };
   #signingOut = false;
 
@@ -48,10 +49,7 @@ export class SessionKeeper {
 
   readonly state = (): AuthState => this.#state;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#listeners.add;
 
   /** Answers the function that ends it. */
   readonly start = (): (() => void) => {
@@ -169,6 +167,6 @@ export class SessionKeeper {
 
   #set(state: AuthState): void {
     this.#state = state;
-    for (const listener of this.#listeners) listener();
+    this.#listeners.tell();
   }
 }

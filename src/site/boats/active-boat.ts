@@ -9,7 +9,7 @@ import { boatStore } from './boat-store.ts';
  * The boat whose numbers are in force. The choice is this device's own and never travels with the
  * account; made for one account, it counts for no other.
  */
-const ACTIVE_BOAT_KEY = 'dudariva.boat.active';
+export const ACTIVE_BOAT_KEY = 'dudariva.boat.active';
 
 /** What can't be read, on a full disk for one, is asked for again until it can. */
 const RETRY_MS = 10_000;

@@ -1,5 +1,6 @@
 import type { LngLatBoundsLike, Map as RendererMap } from 'maplibre-gl';
 import { createContext, useContext } from 'react';
+import type { LatLon } from '../../lib/geodesy.ts';
 import type { ValueStore } from '../../lib/value-store.ts';
 import type { ChartView } from '../addresses/chart-address.ts';
 import type { ChartCanvasState } from '../map/canvas/ChartCanvas.tsx';
@@ -7,17 +8,12 @@ import { neededContext } from '../ui/needed-context.ts';
 import type { ChartContext } from './chart-context.ts';
 import type { OpenPanel } from './panels/use-open-panel.ts';
 
-export interface ChartPoint {
-  lat: number;
-  lon: number;
-}
-
 /** Moves the chart to what the user has picked: clear of an open panel, and no longer with the boat. */
 export interface PickCamera {
-  flyTo(point: ChartPoint, zoom: number): void;
+  flyTo(point: LatLon, zoom: number): void;
   fitBounds(bounds: LngLatBoundsLike, maxZoom: number): void;
   /** The middle of what an open panel leaves in sight; null until there is a chart. */
-  middle(): ChartPoint | null;
+  middle(): LatLon | null;
 }
 
 /** What every part of the chart screen may rely on. It doesn't change as the chart moves. */
@@ -42,7 +38,7 @@ export interface ChartScreen {
 /** What the chart shows now. Whoever asks for it is drawn anew after every move. */
 export interface ChartPicture {
   canvas: ChartCanvasState | null;
-  center: ChartPoint | null;
+  center: LatLon | null;
 }
 
 const PictureContext = createContext<ChartPicture>({ canvas: null, center: null });

@@ -1,7 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useCallback, useMemo, useState } from 'react';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { createValueStore } from '../../lib/value-store.ts';
-import type { ChartPoint, PickCamera } from '../chart-frame/chart-screen.ts';
+import type { PickCamera } from '../chart-frame/chart-screen.ts';
 import { coveredBy } from '../chart-frame/covered-by.ts';
 import type { CanvasView } from '../map/canvas/ChartCanvas.tsx';
 import { cameraOffsetForInsets, type MapCamera } from '../map/canvas/map-camera.ts';
@@ -68,7 +69,7 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
 
 interface SeenView {
   viewEpoch: number;
-  center: ChartPoint;
+  center: LatLon;
   zoom: number;
 }
 

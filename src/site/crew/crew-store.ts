@@ -14,7 +14,7 @@ const connectionRecords = accountRecords('crew_connection', parseCrewConnection)
 const inviteRecords = accountRecords('crew_invite', parseCrewInvite);
 const consentRecords = accountRecords('crew_consent', parseCrewConsent);
 
-const PULL_STATE_KEY = 'dudariva.sync.crew';
+export const PULL_STATE_KEY = 'dudariva.sync.crew';
 
 /** What the account server was asked for, and when. A list that was never read isn't an empty one. */
 export interface CrewPullState {

@@ -4,7 +4,6 @@ import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { tileOfFeature } from '../../lib/map/renderer-questions.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
-import { classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
 import { hasGivenWay } from '../../portrayal/layers/giving-way.ts';
 import { placeUnder } from '../map/overlays/map-point.ts';
 import { boatTileSettled } from '../position/place/read-place.ts';
@@ -68,6 +67,10 @@ function readFeature(
     ...groundShape(geometry, here),
   };
 }
+
+/** "LIGHTS" for "enc-LIGHTS-point"; a bare class is unchanged. */
+const classOfLayer = (layer: string): string =>
+  layer.replace(/^(enc|s52)-/, '').replace(/-(point|line|polygon|midpoint)(-outline)?$/, '');
 
 /** Some tiles name attributes in small letters. */
 function withPlainNames(properties: FeatureAttributes): FeatureAttributes {

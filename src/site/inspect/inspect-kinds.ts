@@ -1,5 +1,4 @@
 import { AID_CLASS_NAMES } from '../../portrayal/aids/aid-classes.ts';
-import { AREA_LAYER_IDS, classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
 
 /** How an object is told of; the most pressing first. */
 export type InspectKind = 'danger' | 'navaid' | 'bridge' | 'cable' | 'object' | 'area';
@@ -14,7 +13,11 @@ const OBJECTS = [
 ];
 /** Lines on the water, of which their looks don't tell what they are. */
 const ROUTES = ['RECTRC', 'NAVLNE', 'FERYRT'];
-const MORE_AREAS = [
+const AREAS = [
+  ...['RESARE', 'ACHARE', 'CTNARE', 'FAIRWY', 'DMPGRD', 'MIPARE', 'PRCARE', 'TSSLPT', 'TSELNE'],
+  ...['ISTZNE', 'OSPARE', 'MARCUL', 'CBLARE', 'PIPARE', 'PIPOHD', 'BERTHS', 'BUISGL', 'SILTNK'],
+  ...['HULKES', 'DRYDOC', 'FLODOC', 'LOGPON', 'AIRARE', 'COALNE', 'DEPCNT', 'RIVERS', 'CANALS'],
+  ...['LAKARE', 'RAPIDS', 'WATFAL', 'LNDARE'],
   ...['TWRTPT', 'DWRTPT', 'TSSRON', 'TSEZNE', 'SEAARE', 'LNDRGN', 'BUAARE', 'UNSARE'],
   ...['ADMARE', 'TESARE', 'CONZNE', 'EXEZNE', 'M_QUAL', 'M_NPUB'],
 ];
@@ -22,7 +25,7 @@ const MORE_AREAS = [
 const DEPTHS = ['DEPARE', 'DRGARE'];
 
 const KINDS: ReadonlyMap<string, InspectKind | null> = new Map<string, InspectKind | null>([
-  ...[...AREA_LAYER_IDS.map(classOfLayer), ...MORE_AREAS].map((name) => [name, 'area'] as const),
+  ...AREAS.map((name) => [name, 'area'] as const),
   ...DEPTHS.map((name) => [name, null] as const),
   ...CABLES.map((name) => [name, 'cable'] as const),
   ...[...OBJECTS, ...ROUTES].map((name) => [name, 'object'] as const),

@@ -4,8 +4,8 @@ import {
   parseCoordinateField,
   splitPosition,
 } from '../../instruments/position-fix/position-formats.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { isSameData } from '../../lib/same-data.ts';
-import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
 import type { ChangeAnswer } from '../records/change-answer.ts';
 import { NAME_MAX } from '../records/name-rules.ts';
@@ -32,7 +32,7 @@ export function WaypointForm({
 }: {
   heading: string;
   /** Where a mark of the chart's middle would be now. */
-  centre(): ChartPoint | null;
+  centre(): LatLon | null;
   initial?: WaypointRecord | null;
   onCancel(): void;
   onSubmit(input: WaypointInput): Promise<ChangeAnswer>;
@@ -127,7 +127,7 @@ export function WaypointForm({
   );
 }
 
-const coordinatesOf = (place: ChartPoint | null) => ({
+const coordinatesOf = (place: LatLon | null) => ({
   lat: place ? formatCoordinateField(place.lat) : '',
   lon: place ? formatCoordinateField(place.lon) : '',
 });

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, memo, useState } from 'react';
 import { formatPositionText } from '../../instruments/position-fix/position-formats.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import type { DistanceUnits } from '../../lib/units.ts';
 import { formatDistanceNm } from '../../lib/units.ts';
-import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import type { StopKind } from '../navigation/leg.ts';
 import { StopNavigatingConfirm, useStopConfirm } from '../navigation/StopNavigatingConfirm.tsx';
 import type { ChangeAnswer } from '../records/change-answer.ts';
@@ -22,7 +22,7 @@ import type { WaypointRecord } from './waypoint-model.ts';
 export interface RowActions {
   changes: WaypointChanges;
   pick(id: string, modifiers: PickModifiers): void;
-  showOnChart(point: ChartPoint): void;
+  showOnChart(point: LatLon): void;
   toggleShown(id: string): void;
   navigateTo(mark: WaypointRecord): void;
   stopNavigating(): void;
@@ -46,7 +46,7 @@ export interface WaypointRowProps {
   /** Set while the boat goes to this mark: what stopping would end. */
   stopKind: StopKind | null;
   /** Set while the row is edited: the mark as it was when that began. */
-  editing: { opened: WaypointRecord; centre(): ChartPoint | null } | null;
+  editing: { opened: WaypointRecord; centre(): LatLon | null } | null;
   actions: RowActions;
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { ChartPoint } from '../chart-frame/chart-screen.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import type { StopKind } from '../navigation/leg.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -41,7 +41,7 @@ export interface WaypointsPanelProps {
   marks: SavedList<WaypointRecord>;
   selection: MarkSelectionController;
   shown: ShownItems;
-  centre(): ChartPoint | null;
+  centre(): LatLon | null;
   boat: BoatFix | null;
   /** Whether the position is switched on. */
   isLocating: boolean;

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { formatRange } from '../../instruments/position-fix/position-formats.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import type { DistanceUnits } from '../../lib/units.ts';
-import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import panels from '../marks/panels.module.css';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import { routeLeg } from '../navigation/route-plan.ts';
@@ -48,7 +48,7 @@ export function OpenRoute({
   changes: RouteChanges;
   units: DistanceUnits;
   onOpen(id: string): void;
-  onShowOnChart(point: ChartPoint): void;
+  onShowOnChart(point: LatLon): void;
 }) {
   const { route, entries, plan, lengthM } = open;
   const { id, name, waypointIds } = route;

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { ChartPoint } from '../chart-frame/chart-screen.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { searchQueryOf } from '../marks/mark-list.ts';
 import panels from '../marks/panels.module.css';
 import { SyncSection } from '../marks/SyncSection.tsx';
@@ -30,7 +30,7 @@ export interface RoutesWorkspaceProps {
   isOpen: boolean;
   /** Has to stay the same function, or every row is drawn anew. */
   onOpen(routeId: string): void;
-  onShowOnChart(point: ChartPoint): void;
+  onShowOnChart(point: LatLon): void;
 }
 
 /** The saved routes, and the legs of the one that is open. */

@@ -115,8 +115,6 @@ export function mountEmbeddedBasemap(basemap: OpenedBasemap | null): void {
   mounted = basemap;
 }
 
-export const mountedEmbeddedBasemap = (): OpenedBasemap | null => mounted;
-
 export const registerBasemapProtocol = tileProtocol(BASEMAP_PROTOCOL, serveBasemapTile);
 
 export async function serveBasemapTile(url: string): Promise<TileData> {

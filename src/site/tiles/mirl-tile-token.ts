@@ -66,10 +66,6 @@ export const getMirlTileToken = (
   options?: { fresh?: boolean },
 ): Promise<MintedTileToken> => access.tokens.get({ userId, region }, options);
 
-/** The token in hand, or null; never asks for one. */
-export const peekMirlTileToken = (userId: string, region: string): MintedTileToken | null =>
-  access.tokens.peek({ userId, region });
-
 export const readChartSource = (userId: string, region: string): ChartSourceChoice | null =>
   access.sources.read({ userId, region });
 export const subscribeChartSource = access.sources.subscribe;

@@ -1,3 +1,5 @@
+import { Listeners } from '../../lib/listeners.ts';
+
 /** Whose access to which region's charts; everything about tile access is kept by it. */
 export interface TileScope {
   userId: string;
@@ -9,16 +11,13 @@ export const scopeKey = ({ userId, region }: TileScope): string => `${userId}::$
 /** One value for each scope, told to listeners. A value read twice is the same object until written. */
 export class ScopedStore<T> {
   readonly #values = new Map<string, T>();
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
 
   read(scope: TileScope): T | null {
     return this.#values.get(scopeKey(scope)) ?? null;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#listeners.add;
 
   write(scope: TileScope, value: T | null): void {
     if (value === null) this.#values.delete(scopeKey(scope));
@@ -32,6 +31,6 @@ export class ScopedStore<T> {
   }
 
   #tell(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#listeners.tell();
   }
 }

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import { isSameData } from '../../../../src/lib/same-data.ts';
 import { finite, place, readerOf, record } from '../../../../src/lib/schema.ts';
 import { membersOf } from '../../../../src/lib/unknown-values.ts';
@@ -62,7 +63,7 @@ export type CourseInfo = ReturnType<HostCourse['info']>;
 /** Serves the course that the chart steers, and asks the chart for changes. It never steers itself. */
 export class HostCourse {
   readonly #commands = new ChartCommands<CourseCommand>('c');
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
   #course: Course | null = null;
   #rev = 0;
   #startedAt: number | null = null;
@@ -172,10 +173,7 @@ export class HostCourse {
     this.#commands.attach(sender);
   }
 
-  onChange(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly onChange = this.#listeners.add;
 
   /** A route keeps its start and its id through all of its legs. */
   #take(course: Course | null): void {
@@ -195,7 +193,7 @@ export class HostCourse {
   }
 
   #changed(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#listeners.tell();
   }
 }
 

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import { isSameData } from '../../../../src/lib/same-data.ts';
 import { finite, orNull, place, readerOf, record } from '../../../../src/lib/schema.ts';
 import { parseJson } from '../../../../src/lib/unknown-values.ts';
@@ -63,8 +64,8 @@ export class HostRecording {
   readonly #file: Pick<SecureFile, 'load' | 'save'>;
   readonly #log: (line: string) => void;
   readonly #commands = new ChartCommands<RecordingCommand>('r');
-  readonly #listeners = new Set<() => void>();
-  readonly #appendListeners = new Set<(track: AppendedTrack) => void>();
+  readonly #listeners = new Listeners();
+  readonly #appendListeners = new Listeners<AppendedTrack>();
   #settings: RecordingSettings;
   #state: RecordingState = 'idle';
   #kept: KeptPassage | null = null;
@@ -132,7 +133,7 @@ export class HostRecording {
     kept.points.push(...points);
     if (this.#isServing) {
       const appended = { passageId: kept.hostId, fromSeq: have + 1, points };
-      for (const listener of [...this.#appendListeners]) listener(appended);
+      this.#appendListeners.tell(appended);
     }
     return kept.points.length;
   }
@@ -219,15 +220,9 @@ export class HostRecording {
     this.#commands.attach(sender);
   }
 
-  onChange(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly onChange = this.#listeners.add;
 
-  onAppend(listener: (track: AppendedTrack) => void): () => void {
-    this.#appendListeners.add(listener);
-    return () => void this.#appendListeners.delete(listener);
-  }
+  readonly onAppend = this.#appendListeners.add;
 
   #served(): KeptPassage | null {
     return this.#isServing && this.#isOwn() ? this.#kept : null;
@@ -265,7 +260,7 @@ export class HostRecording {
   }
 
   #changed(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#listeners.tell();
   }
 }
 

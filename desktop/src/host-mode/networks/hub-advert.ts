@@ -62,17 +62,3 @@ function indexOf(rows: readonly NetworkInterfaceInfo[]): number | null {
   }
   return null;
 }
-
-/** Who wants to know when the announcement is lost. */
-export class GoneListeners {
-  readonly #listeners = new Set<(loss: AdvertLoss) => void>();
-
-  readonly add = (listener: (loss: AdvertLoss) => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
-  tell(loss: AdvertLoss): void {
-    for (const listener of [...this.#listeners]) listener(loss);
-  }
-}

@@ -1,4 +1,5 @@
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import { b64url } from '../hub-encoding.ts';
 import { bareAddress, type InterfaceAddress, isNetworkAddress, onSubnet } from './hub-addresses.ts';
 import {
@@ -66,7 +67,7 @@ export interface ApprovedNetworksDependencies {
 export class ApprovedNetworks {
   readonly #given: ApprovedNetworksDependencies;
   readonly #listeners = new Set<(addresses: readonly string[]) => void>();
-  readonly #requestListeners = new Set<(requests: readonly ServeRequest[]) => void>();
+  readonly #requestListeners = new Listeners<readonly ServeRequest[]>();
   readonly #watched = new Map<string, Watched>();
   #file: ApprovalsFile | null = null;
   #served: readonly string[] = [];
@@ -114,10 +115,7 @@ export class ApprovedNetworks {
     );
   }
 
-  onRequests(listener: (requests: readonly ServeRequest[]) => void): () => void {
-    this.#requestListeners.add(listener);
-    return () => void this.#requestListeners.delete(listener);
-  }
+  readonly onRequests = this.#requestListeners.add;
 
   answer(requestId: string, answer: ServeAnswer): void {
     for (const [name, entry] of this.#watched) {
@@ -319,7 +317,7 @@ export class ApprovedNetworks {
     const ids = requests.map(({ id }) => id).join();
     if (ids === this.#emittedRequests) return;
     this.#emittedRequests = ids;
-    for (const listener of [...this.#requestListeners]) listener(requests);
+    this.#requestListeners.tell(requests);
   }
 
   #approvals(): ApprovalsFile {

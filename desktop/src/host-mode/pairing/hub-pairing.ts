@@ -1,5 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import * as v from 'valibot';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import { readerOf, record } from '../../../../src/lib/schema.ts';
 import { membersOf } from '../../../../src/lib/unknown-values.ts';
 import { bytesOf, crockfordFromRandomBytes, isCrockford } from '../hub-encoding.ts';
@@ -94,7 +95,7 @@ export class HubPairing {
   readonly #challenges: ProofChallenges;
   readonly #requests: JoinRequests;
   readonly #devices: KnownDevices;
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
   #code: { code: string; endsAt: number } | null = null;
 
   constructor(given: PairingDependencies) {
@@ -293,13 +294,10 @@ export class HubPairing {
     this.#devices.restore(devices);
   }
 
-  subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly subscribe = this.#listeners.add;
 
   #changed(): void {
-    for (const listener of this.#listeners) listener();
+    this.#listeners.tell();
   }
 
   /** Drops what has run out. */

@@ -10,6 +10,7 @@ import type {
 import { PHONE_SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 import { toDegrees } from '../../../../src/lib/geodesy.ts';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import {
   eventOf,
   type HubFix,
@@ -120,8 +121,8 @@ export class HostPositionFeed {
   readonly #instruments: HubFixTap;
   readonly #now: () => number;
   readonly #quietAfterMs: number;
-  readonly #listeners = new Set<(event: HubFixEvent) => void>();
-  readonly #changeListeners = new Set<() => void>();
+  readonly #listeners = new Listeners<HubFixEvent>();
+  readonly #changeListeners = new Listeners();
   #pick: Pick | null = null;
 
   constructor(
@@ -196,16 +197,10 @@ export class HostPositionFeed {
     return isQuiet ? noFix({ why: 'stale' }) : this.#instruments.current();
   }
 
-  subscribe(listener: (event: HubFixEvent) => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly subscribe = this.#listeners.add;
 
   /** Tells when another source is served, not when the position changes. */
-  onChange(listener: () => void): () => void {
-    this.#changeListeners.add(listener);
-    return () => void this.#changeListeners.delete(listener);
-  }
+  readonly onChange = this.#changeListeners.add;
 
   #served(): ServedSource {
     const reading = this.#instruments.current();
@@ -221,11 +216,11 @@ export class HostPositionFeed {
   }
 
   #tell(event: HubFixEvent): void {
-    for (const listener of [...this.#listeners]) listener(event);
+    this.#listeners.tell(event);
   }
 
   #changed(): void {
-    for (const listener of [...this.#changeListeners]) listener();
+    this.#changeListeners.tell();
   }
 }
 

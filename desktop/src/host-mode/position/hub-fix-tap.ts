@@ -2,6 +2,7 @@ import type { FeedLineBatch } from '../../../../src/instruments/feeds/feed-recor
 import { NMEA_FIX_QUALITY_TUNING } from '../../../../src/instruments/nmea/nmea-tuning.ts';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 import { toRadians } from '../../../../src/lib/geodesy.ts';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import { type JudgedFix, SourceReader } from '../../instruments/source-reader.ts';
 import {
   eventOf,
@@ -17,8 +18,8 @@ import { asPageFix, type PagePosition } from './page-fix-reader.ts';
 export class HubFixTap {
   readonly #now: () => number;
   readonly #staleAfterMs: number;
-  readonly #listeners = new Set<(event: HubFixEvent) => void>();
-  readonly #sourceListeners = new Set<() => void>();
+  readonly #listeners = new Listeners<HubFixEvent>();
+  readonly #sourceListeners = new Listeners();
   #source: HubSource | null = null;
   #reader: SourceReader;
   #page: PagePosition | null = null;
@@ -43,17 +44,14 @@ export class HubFixTap {
       before?.id === source?.id &&
       before?.label === source?.label &&
       before?.readInMain === source?.readInMain;
-    if (!isSame) for (const listener of [...this.#sourceListeners]) listener();
+    if (!isSame) this.#sourceListeners.tell();
   }
 
   source(): HubSource | null {
     return this.#source;
   }
 
-  onSource(listener: () => void): () => void {
-    this.#sourceListeners.add(listener);
-    return () => void this.#sourceListeners.delete(listener);
-  }
+  readonly onSource = this.#sourceListeners.add;
 
   lines(lines: FeedLineBatch): void {
     if (!this.#source?.readInMain) return;
@@ -80,10 +78,7 @@ export class HubFixTap {
     return source.readInMain ? this.#readHere(source) : this.#readByPage(source);
   }
 
-  subscribe(listener: (event: HubFixEvent) => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly subscribe = this.#listeners.add;
 
   #readHere(source: HubSource): HubFixReading {
     const { lastFix, lastRefusal, holdingSince } = this.#reader.state;
@@ -115,7 +110,7 @@ export class HubFixTap {
 
   #tell(): void {
     const event = eventOf(this.current());
-    if (event) for (const listener of [...this.#listeners]) listener(event);
+    if (event) this.#listeners.tell(event);
   }
 }
 

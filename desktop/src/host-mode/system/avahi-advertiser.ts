@@ -1,6 +1,7 @@
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import {
+  type AdvertLoss,
   type CarryingInterface,
-  GoneListeners,
   type HubAdvert,
   type HubAdvertiser,
   SERVICE_TYPE,
@@ -41,7 +42,7 @@ interface Announcement {
 /** Linux: the Avahi daemon announces, asked over the system bus. */
 export class AvahiAdvertiser implements HubAdvertiser {
   readonly #effects: AvahiEffects;
-  readonly #gone = new GoneListeners();
+  readonly #gone = new Listeners<AdvertLoss>();
   readonly onGone = this.#gone.add;
   #current: DBusConnection | null = null;
 

@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import {
   type AdvertLoss,
   type CarryingInterface,
-  GoneListeners,
   type HubAdvert,
   type HubAdvertiser,
   SERVICE_TYPE,
@@ -21,7 +21,7 @@ export interface DnsSdEffects {
 /** macOS: one process of the system's own tool announces on each interface while it runs. */
 export class DnsSdAdvertiser implements HubAdvertiser {
   readonly #effects: DnsSdEffects;
-  readonly #gone = new GoneListeners();
+  readonly #gone = new Listeners<AdvertLoss>();
   readonly onGone = this.#gone.add;
   #processes: readonly ChildProcess[] = [];
 

@@ -1,4 +1,5 @@
 import { connect } from 'node:net';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import {
   type DBusMessage,
   decodeMessage,
@@ -58,7 +59,7 @@ interface Pending {
 export class DBusConnection {
   readonly #stream: BusStream;
   readonly #pending = new Map<number, Pending>();
-  readonly #signals = new Set<(signal: DBusMessage) => void>();
+  readonly #signals = new Listeners<DBusMessage>();
   readonly #closings = new Set<() => void>();
   #received = Buffer.alloc(0);
   #serial = 0;
@@ -102,10 +103,7 @@ export class DBusConnection {
   }
 
   /** Every signal that reaches this connection; which ones do is asked of the bus. */
-  onSignal(listener: (signal: DBusMessage) => void): () => void {
-    this.#signals.add(listener);
-    return () => void this.#signals.delete(listener);
-  }
+  readonly onSignal = this.#signals.add;
 
   onClose(listener: () => void): () => void {
     if (this.closed) listener();
@@ -173,7 +171,7 @@ export class DBusConnection {
 
   #dispatch(message: DBusMessage): void {
     if (message.type === MESSAGE_TYPE.signal) {
-      for (const listener of [...this.#signals]) listener(message);
+      this.#signals.tell(message);
       return;
     }
     const pending = this.#pending.get(message.replySerial ?? -1);

@@ -1,6 +1,7 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { goneMeanwhile, heardElsewhere } from '../../../../src/lib/dropped-failures.ts';
+import { Listeners } from '../../../../src/lib/listeners.ts';
 import {
   type Fields,
   isFiniteNumber,
@@ -101,7 +102,7 @@ export class WinHubHelper {
   readonly ready: Promise<HubHelperHello>;
   readonly #child: ChildProcess | null;
   readonly #waiting = new Map<number, Waiting>();
-  readonly #networkListeners = new Set<() => void>();
+  readonly #networkListeners = new Listeners();
   readonly #exitListeners = new Set<(exit: HubHelperExit) => void>();
   readonly #readyTimer: NodeJS.Timeout;
   #greet!: { resolve(hello: HubHelperHello): void; reject(failure: Error): void };
@@ -145,10 +146,7 @@ export class WinHubHelper {
     await this.#request('watch-network', {}, (answer) => answer);
   }
 
-  onNetworkChanged(listener: () => void): () => void {
-    this.#networkListeners.add(listener);
-    return () => void this.#networkListeners.delete(listener);
-  }
+  readonly onNetworkChanged = this.#networkListeners.add;
 
   addFirewallRule(target: FirewallTarget): Promise<RuleOutcome> {
     return this.#request('add-firewall-rule', targetFields(target), readOutcome);
@@ -254,7 +252,7 @@ export class WinHubHelper {
         this.#kill('protocol');
       }
     } else if (message.event === 'network-changed') {
-      for (const listener of [...this.#networkListeners]) listener();
+      this.#networkListeners.tell();
     } else if (isFiniteNumber(message.id)) {
       const waiting = this.#waiting.get(message.id);
       this.#waiting.delete(message.id);
@@ -305,7 +303,7 @@ export function windowHandleString(handle: Uint8Array): string | null {
 /** Keeps one companion program for all who need it. */
 export class WinHelperHolder {
   readonly #start: () => WinHubHelper;
-  readonly #listeners = new Set<() => void>();
+  readonly #listeners = new Listeners();
   #held: WinHubHelper | null = null;
 
   constructor(start: () => WinHubHelper) {
@@ -320,7 +318,7 @@ export class WinHelperHolder {
     helper.onExit(({ expected }) => {
       if (this.#held !== helper) return;
       this.#held = null;
-      if (!expected) for (const listener of [...this.#listeners]) listener();
+      if (!expected) this.#listeners.tell();
     });
     return helper;
   }
@@ -329,10 +327,7 @@ export class WinHelperHolder {
     return this.#held;
   }
 
-  onUnexpectedExit(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
+  readonly onUnexpectedExit = this.#listeners.add;
 
   async close(): Promise<void> {
     const held = this.#held;

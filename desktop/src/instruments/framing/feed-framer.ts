@@ -20,10 +20,3 @@ export const feedFormat = v.optional(
     v.optional(v.picklist(NMEA_GATEWAY_FORMATS, 'unknownFormat')),
   ),
 );
-
-export function readFeedFormat(
-  value: unknown,
-): { ok: true; format?: GatewayFormat } | { ok: false; reason: 'unknownFormat' } {
-  const { success, output } = v.safeParse(feedFormat, value);
-  return success ? { ok: true, format: output } : { ok: false, reason: 'unknownFormat' };
-}

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { GatewayFormat } from '../../../../src/instruments/feeds/feed-records.ts';
-import { framerFor, readFeedFormat } from './feed-framer.ts';
+import { framerFor } from './feed-framer.ts';
 import { GatewayFramer } from './gateway-framer.ts';
 
 /** What one line or packet gives: the line that goes on, or the counter that it adds to. */
@@ -99,18 +99,6 @@ it('lets 2000 lines through in a second, also after the clock was set back', () 
   expect(framer.counters.overRate).toBe(1);
   now -= 3_600_000;
   expect(framer.push(many)).toHaveLength(2000);
-});
-
-it.each([
-  [undefined, { ok: true }],
-  [null, { ok: true }],
-  ['nmea0183', { ok: true }],
-  ['ikonvert', { ok: true, format: 'ikonvert' }],
-  ['NMEA0183', { ok: false, reason: 'unknownFormat' }],
-  ['ydraw ', { ok: false, reason: 'unknownFormat' }],
-  [{}, { ok: false, reason: 'unknownFormat' }],
-])('a source with the format %s', (value, result) => {
-  expect(readFeedFormat(value)).toEqual(result);
 });
 
 it('a feed without a format reads NMEA 0183', () => {

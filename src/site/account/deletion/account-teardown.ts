@@ -1,5 +1,7 @@
 import { readDatabaseBridge } from '../../../desktop-bridge/desktop-bridge.ts';
 import { withinMs } from '../../../lib/within-ms.ts';
+import { ACTIVE_BOAT_KEY } from '../../boats/active-boat.ts';
+import { PULL_STATE_KEY } from '../../crew/crew-store.ts';
 import { openPassageTexts } from '../../logbook/open-passage-texts.ts';
 import { cancelOvernight } from '../../offline/overnight/cancel-overnight.ts';
 import { whileWorkRests } from '../../records/account-work.ts';
@@ -8,12 +10,21 @@ import { forgetKeptCount } from '../../records/kept-count.ts';
 import { announceRecordChange } from '../../records/record-changes.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { dropReportsOf } from '../../support/use-report-outbox.ts';
+import { ROUTE_SLICE, WAYPOINT_SLICE } from '../../sync/consent-records.ts';
 import { grantKey } from '../../sync/withdrawal-latch.ts';
 import { noteLeftPacks } from '../../tiles/packs/left-packs.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
-import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from '../account-stores.ts';
+import { ACCOUNT_STORES } from '../account-stores.ts';
 import { CONSENT_DOMAINS } from './server-deletion.ts';
 import { endLeaving } from './unfinished-leavings.ts';
+
+/** Texts that a device has only once. One that belongs to another account is left alone. */
+export const ACCOUNT_KV_KEYS = [
+  WAYPOINT_SLICE.cursorKey,
+  ROUTE_SLICE.cursorKey,
+  PULL_STATE_KEY,
+  ACTIVE_BOAT_KEY,
+];
 
 export interface TeardownReport {
   ok: boolean;

@@ -31,7 +31,6 @@ const observationStation = v.pipe(
     bearingDeg: bearing_deg ?? kept.bearingDeg,
   })),
 );
-export type ObservationStation = v.InferOutput<typeof observationStation>;
 
 const nearbyStation = v.pipe(
   /** `reports` has the names of what it reports. */
@@ -43,7 +42,6 @@ const nearbyStation = v.pipe(
     ageMinutes: age_minutes ?? kept.ageMinutes,
   })),
 );
-export type NearbyStation = v.InferOutput<typeof nearbyStation>;
 
 const observationReading = record({ value: finite, unit: wordsOrNull });
 export type ObservationReading = v.InferOutput<typeof observationReading>;

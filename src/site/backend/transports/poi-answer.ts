@@ -44,7 +44,6 @@ const poiDataset = v.pipe(
   record({ derived_from: wordsOrNone, categories: texts, updated_at: wordsOrNull }),
   v.transform((dataset) => ({ source: 'ENC' as const, ...dataset })),
 );
-export type PoiDataset = v.InferOutput<typeof poiDataset>;
 
 const rest = record({
   total_count: numberOrNull,

@@ -73,7 +73,6 @@ const searchCoverage = v.pipe(
     chartSources,
   })),
 );
-export type SearchCoverage = v.InferOutput<typeof searchCoverage>;
 
 const searchAnswer = v.pipe(
   record({

@@ -1,11 +1,13 @@
 import type { Geometry } from 'geojson';
-import { STRUCTURE_PART_CLASSES } from '../../../../portrayal/aids/aid-classes.ts';
+import {
+  BUOY_BEACON_CLASSES,
+  STRUCTURE_PART_CLASSES,
+} from '../../../../portrayal/aids/aid-classes.ts';
 import {
   type FeatureAttributes,
   pickLinkedFeature,
   readText,
 } from '../../../../portrayal/aids/feature-readers.ts';
-import { BUOY_BEACON_LAYER_IDS } from '../../../../portrayal/aids/inspected-layers.ts';
 import { copyLightAttributes } from '../../../../portrayal/aids/light-notation.ts';
 import type { LonLat } from '../../../../portrayal/aids/light-sectors.ts';
 import { findNearbyName } from '../../../../portrayal/words/nearby-names.ts';
@@ -93,7 +95,7 @@ function findStructure(
   );
   return (
     named.find((feature) => STRUCTURE_PART_CLASSES.has(feature.objectClass)) ??
-    named.find((feature) => BUOY_BEACON_LAYER_IDS.includes(`enc-${feature.objectClass}`)) ??
+    named.find((feature) => BUOY_BEACON_CLASSES.includes(feature.objectClass)) ??
     named.find((feature) => !NAMED_AREAS.has(feature.objectClass))
   );
 }

@@ -10,9 +10,9 @@ import { type ReactNode, type ReactPortal, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Popup as RendererPopup } from '../../../../lib/map/renderer.ts';
 import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
+import { AID_CLASS_NAMES } from '../../../../portrayal/aids/aid-classes.ts';
 import { describeNavAid } from '../../../../portrayal/aids/aid-description.ts';
 import { buildFlashPattern } from '../../../../portrayal/aids/flash-pattern.ts';
-import { AID_LAYER_IDS } from '../../../../portrayal/aids/inspected-layers.ts';
 import { collectLightSectors, type LonLat } from '../../../../portrayal/aids/light-sectors.ts';
 import { metadataOf } from '../../../../portrayal/language/feature-layer.ts';
 import { describeChartObject } from '../../../../portrayal/words/charted-objects.ts';
@@ -107,10 +107,9 @@ function describe(
   { point: { x, y }, lngLat: { lng, lat } }: MapMouseEvent,
 ): ReactNode {
   const objectClass = feature.sourceLayer ?? '';
-  const layer = `enc-${objectClass}`;
   const at: LonLat = [lng, lat];
-  if (!AID_LAYER_IDS.includes(layer)) {
-    const { type, title, properties } = describeChartObject(layer, feature.properties);
+  if (!Object.hasOwn(AID_CLASS_NAMES, objectClass)) {
+    const { type, title, properties } = describeChartObject(objectClass, feature.properties);
     const isCode = type === objectClass;
     const name = isCode ? objectClassName(objectClass) : type;
     return (
@@ -136,7 +135,7 @@ function describe(
   const around = [...drawn, ...lightsInPlaceOf(feature, query('LIGHTS'))];
   const aid = completeAid(objectClass, feature.properties, at, around, query);
   const units = readPreference(PREFERENCES.distanceUnits) === 'imperial' ? 'feet' : 'meters';
-  const decoded = describeNavAid(layer, aid, at, { units });
+  const decoded = describeNavAid(objectClass, aid, at, { units });
   // Symbol, sectors and words of one light are drawn by layers of their own.
   const lights = new Map(
     around
