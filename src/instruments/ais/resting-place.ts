@@ -4,7 +4,6 @@ import type { Moving } from './encounter.ts';
 /** Where a vessel was when she came into the room that she hasn't left since. */
 export interface RestingPlace extends Position {
   since: number;
-  awayM: number;
   /** How far away she went at first, in so many fixes. */
   reachM: number;
   fixes: number;
@@ -16,7 +15,7 @@ const SHEERS = { withinM: 75, belowKnots: 3 };
 const RESTS_AFTER_MS = 240_000;
 /** So many fixes show how far she sheers. */
 const ENOUGH_FIXES = 12;
-/** A gust takes her no further than this beyond it: she drags her anchor, or has left. */
+/** A gust takes her no further than this beyond it: she drags her anchor, has left, or the wind has turned. */
 const GUST_M = 25;
 
 export function restingPlace(
@@ -24,23 +23,21 @@ export function restingPlace(
   { latitude, longitude }: Position,
   now: number,
 ): RestingPlace {
-  const awayM = before ? haversineMetres(before, { latitude, longitude }) : 0;
-  if (!before || awayM > SHEERS.withinM)
-    return { latitude, longitude, since: now, awayM: 0, reachM: 0, fixes: 1 };
+  const fresh = { latitude, longitude, since: now, reachM: 0, fixes: 1 };
+  if (!before) return fresh;
+  const awayM = haversineMetres(before, fresh);
   const { since, reachM, fixes } = before;
   const isKnown = fixes >= ENOUGH_FIXES && now - since >= RESTS_AFTER_MS;
-  return { ...before, awayM, reachM: isKnown ? reachM : Math.max(reachM, awayM), fixes: fixes + 1 };
+  const withinM = isKnown ? Math.min(SHEERS.withinM, reachM + GUST_M) : SHEERS.withinM;
+  if (awayM > withinM) return fresh;
+  return { ...before, reachM: isKnown ? reachM : Math.max(reachM, awayM), fixes: fixes + 1 };
 }
 
 export const restsAt = (
-  { since, awayM, reachM }: RestingPlace,
+  { since }: RestingPlace,
   { sogKnots }: Pick<Moving, 'sogKnots'>,
   now: number,
-): boolean =>
-  sogKnots !== null &&
-  sogKnots < SHEERS.belowKnots &&
-  now - since >= RESTS_AFTER_MS &&
-  awayM <= reachM + GUST_M;
+): boolean => sogKnots !== null && sogKnots < SHEERS.belowKnots && now - since >= RESTS_AFTER_MS;
 
 /** What she does there leads nowhere. */
 export const AT_REST = { sogKnots: 0, cogDegreesTrue: null };

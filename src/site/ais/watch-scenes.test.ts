@@ -164,35 +164,39 @@ it.each([
   expect(scene.lookout.get().watch?.rows).toHaveLength(others.length);
 });
 
-/** In a breeze a boat at anchor swings from side to side, at a knot and a half. */
+/** In a breeze a boat at anchor swings from side to side, at a knot and a half; another wind takes her along. */
 const sheering =
-  (x: number, y: number): Track =>
+  (x: number, y: number, turnedMetres: number): Track =>
   (second) => {
     const phase = second / 19 + x;
     const speed = Math.cos(phase) * 0.8;
+    const turned = Math.min(1, Math.max(0, (second - 300) / 200)) * turnedMetres;
     return {
-      at: [x + 15 * Math.sin(phase), y],
+      at: [x + 15 * Math.sin(phase), y + turned],
       courseTrue: speed > 0 ? 90 : 270,
       knots: Math.abs(speed) * 1.94,
     };
   };
 
-it('lets a crew sleep that lies at anchor in a breeze, until a ferry comes', async () => {
+it.each([
+  ['in a breeze', 0],
+  ['after the wind has turned', 60],
+])('lets a crew sleep that lies at anchor %s, until a ferry comes', async (_, turned) => {
   const others = neighbours(80, 0).map(({ station }, index) => ({
     station,
-    track: sheering(80 * (1 + (index % 4)), 80 * Math.floor(index / 4)),
+    track: sheering(80 * (1 + (index % 4)), 80 * Math.floor(index / 4), turned),
   }));
   const comes = through([60, 0], 2000, 0, 18);
   const scene = play({
-    own: sheering(0, 0),
+    own: sheering(0, 0, turned),
     others: [...others, { station: FERRY, track: comes }],
   });
-  await scene.pass(300);
+  await scene.pass(800);
   scene.lookout.acknowledgeAll();
   scene.told();
-  await scene.pass(900);
+  await scene.pass(500);
   expect(scene.told()).toEqual(['silence']);
-  await scene.pass(600);
+  await scene.pass(500);
   expect(scene.told()).toEqual(['silence, approach', 'HALYARD FERRY · CPA']);
 });
 
