@@ -220,21 +220,34 @@ it.each([
   expect(scene.told()).toEqual(['silence, approach', 'HALYARD FERRY · CPA']);
 });
 
-it('says that a trawler on alarm has fallen silent, and not that she has passed', async () => {
-  const station = { mmsi: 244_000_111, name: 'TRAWLER', status: 7 };
-  const track = through([0, 60], 420, 90, 2.6);
-  const scene = play({
-    others: [{ station: FERRY, track: moored([9000, 0]) }],
-    also: (second) =>
-      second <= 120 && second % 10 === 0
-        ? classAPosition({ station, motion: track(second), second: 0 })
-        : [],
-  });
-  await scene.pass(650);
-  expect(scene.told()).toEqual(['approach', 'MMSI 244000111']);
-  await scene.pass(20);
-  expect(scene.told()[0]).toBe('approach, lost');
-});
+it.each([
+  ['near others', [{ station: FERRY, track: moored([9000, 0]) }]],
+  ['where nobody else is heard', []],
+])(
+  'says %s that a trawler on alarm has fallen silent, not that she has passed',
+  async (_, others) => {
+    const station = { mmsi: 244_000_111, name: 'TRAWLER', status: 7 };
+    const own = {
+      station: { mmsi: 338_123_456, name: 'OWN' },
+      motion: moored([0, 0])(0),
+      second: 0,
+    };
+    const track = through([0, 60], 420, 90, 2.6);
+    const scene = play({
+      others,
+      also: (second) => [
+        ...(second % 30 === 0 ? classBPosition(own, true) : []),
+        ...(second <= 120 && second % 10 === 0
+          ? classAPosition({ station, motion: track(second), second: 0 })
+          : []),
+      ],
+    });
+    await scene.pass(650);
+    expect(scene.told()).toEqual(['approach', 'MMSI 244000111']);
+    await scene.pass(20);
+    expect(scene.told()[0]).toBe('approach, lost');
+  },
+);
 
 const alarmed = { others: [{ station: FERRY, track: ferry }, ...neighbours(80, 0.7)] };
 

@@ -66,7 +66,7 @@ export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: numbe
   const { state, rows } = watch;
   const heardState = watch.lost ?? (state === 'layerHidden' ? state : 'watching');
   const rowOf = new Map(rows.map((row) => [row.target.mmsi, row]));
-  const watchingSince = state === 'watching' ? (previous.watchingSince ?? now) : null;
+  const watchingSince = heardState === 'watching' ? (previous.watchingSince ?? now) : null;
   const alerts = new Map<string, AisAlert>();
   const raise = (alert: AisAlert) => {
     if (!alerts.has(alertKey(alert))) alerts.set(alertKey(alert), alert);

@@ -66,13 +66,14 @@ const NO_VESSEL_AFTER_MS = 360_000;
 export function assessAisWatch(input: WatchInput): AisWatch {
   const { layerShown, feedOpen, own, limits } = input;
   const problems = layerShown ? watchProblems(input) : [];
-  const isArmed = layerShown && problems.length === 0;
+  const lost =
+    problems.find((problem) => problem !== 'aisSilent' || !input.hearsOwnTransponder) ?? null;
   const rows = input.targets.flatMap((target): AisRow[] => {
     const distress = aisDistressOf(target)?.mode ?? null;
     if (!layerShown && !distress) return [];
     const seen = isPlaced(target) ? seenNow(target) : null;
     const encounter = own.kind === 'current' && seen ? solveEncounter(own, seen) : null;
-    const canAlarm = isArmed && !distress && target.staleness === 'current';
+    const canAlarm = layerShown && !lost && !distress && target.staleness === 'current';
     const meetsAlarm =
       canAlarm && own.kind === 'current' && seen !== null && comesNear(own, seen, limits);
     return [{ target, encounter, meetsAlarm, distress }];
@@ -80,7 +81,7 @@ export function assessAisWatch(input: WatchInput): AisWatch {
   return {
     state: layerShown ? (problems[0] ?? 'watching') : 'layerHidden',
     problems,
-    lost: problems.find((problem) => problem !== 'aisSilent' || !input.hearsOwnTransponder) ?? null,
+    lost,
     rows: rows.sort(compareAisRows),
     distressWatch: layerShown ? null : feedOpen ? 'watching' : 'feedLost',
   };
