@@ -8,6 +8,7 @@ import { Dialog } from '../ui/Dialog.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useMobHold } from '../ui/use-press-and-hold.ts';
 import styles from './MobButton.module.css';
+import { isDoubtful } from './mob-mark.ts';
 import { mobSummary, MOB_WORDS as WORDS } from './mob-words.ts';
 import { useManOverboard } from './use-man-overboard.ts';
 
@@ -19,6 +20,7 @@ const EDGE =
 export function MobButton() {
   const { mark: standing, drop } = useManOverboard();
   const isStanding = standing !== null;
+  const isDone = standing !== null && !isDoubtful(standing);
   const [isAsking, setAsking] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [made, setMade] = useState<ReturnType<typeof drop> | null>(null);
@@ -27,7 +29,7 @@ export function MobButton() {
     setAsking(false);
     setMade(drop());
   };
-  const { progress, handlers } = useMobHold(mark, { disabled: isStanding });
+  const { progress, handlers } = useMobHold(mark, { disabled: isDone });
   return (
     <>
       <ChromeTooltip
@@ -48,7 +50,7 @@ export function MobButton() {
             {...handlers}
             onKeyDown={keepToItself}
             // A press by keyboard or by a screen reader has no pointer that could be held.
-            onClick={({ detail }) => detail === 0 && !isStanding && setAsking(true)}
+            onClick={({ detail }) => detail === 0 && !isDone && setAsking(true)}
           >
             {WORDS.face}
             <svg className={styles.progress} viewBox="0 0 44 44" aria-hidden="true">

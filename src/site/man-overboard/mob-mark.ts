@@ -1,4 +1,8 @@
-import { isValidPosition, type MobMark } from '../../instruments/position-fix/live-bearing.ts';
+import {
+  isValidPosition,
+  LIVE_FIX_TUNING,
+  type MobMark,
+} from '../../instruments/position-fix/live-bearing.ts';
 import { oneOf } from '../../lib/unknown-values.ts';
 import type { Preference } from '../preferences/preference.ts';
 import { isDesktopPackaging } from '../storage/durable-prefs.ts';
@@ -20,6 +24,17 @@ export const MOB_MARK: Preference<MobMark | null> = {
 /** Of a mark that was shown and one that was kept elsewhere, the later one is right. */
 export const latestMark = (shown: MobMark | null, kept: MobMark | null): MobMark | null =>
   kept && (!shown || kept.droppedAt > shown.droppedAt) ? kept : shown;
+
+/** How long before or after the fall a mark's position was taken. */
+const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
+  mark.kind === 'timed' ? Number.POSITIVE_INFINITY : Math.abs(fellAt - mark.fixAt);
+
+/** Without a position, or with an old one, a mark may lead far from the person: the next may do better. */
+export const isDoubtful = (mark: MobMark): boolean => missedByMs(mark) > LIVE_FIX_TUNING.staleFixMs;
+
+/** Of two marks for one fall, the one whose position was taken nearer to it. */
+export const betterMark = (first: MobMark, again: MobMark): MobMark =>
+  missedByMs(again, first.droppedAt) < missedByMs(first) ? again : first;
 
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {

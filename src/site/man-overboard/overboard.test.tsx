@@ -127,6 +127,22 @@ it('is a time alone without a position, and goes only after a question', () => {
   expect([part('mobCard'), sessionStorage.getItem('veverer.mob.mark')]).toEqual([null, null]);
 });
 
+it.each([
+  ['no position', fixedReading({}, { sample: null, quality: null, state: { kind: 'waiting' } })],
+  ['the last one of this morning', fixedReading({ longitude: 0.2, at: START - 7_200_000 })],
+])('marks the place when it is held again after there was %s', (_, before) => {
+  act(() => boat.set(before));
+  press(1000);
+  pass(20_000);
+  press(1000);
+  expect(value('mobElapsed')).toBe('0:21');
+  for (const longitude of [0, 0.01]) {
+    act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
+    press(1000);
+  }
+  expect([value('mobRange'), value('mobElapsed')]).toEqual(['0.60NM', '0:01']);
+});
+
 it('asks first when it is pressed by a key', () => {
   act(() => part('mob')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 0 })));
   expect(part('mobCard')).toBeNull();

@@ -10,7 +10,7 @@ import { measuringPoint, type PositionReading } from '../position/position-readi
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useNow } from '../ui/use-now.ts';
-import { MOB_MARK, moveMark } from './mob-mark.ts';
+import { betterMark, MOB_MARK, moveMark } from './mob-mark.ts';
 
 export function useManOverboard() {
   const position = useBoatPosition();
@@ -18,10 +18,11 @@ export function useManOverboard() {
   const drop = useCallback(() => {
     // The last known fix, however old: the mark itself says how old it was.
     const { sample, quality } = position.get();
-    const made = buildMobMark(Date.now(), sample, quality?.tier ?? null);
+    const latest = buildMobMark(Date.now(), sample, quality?.tier ?? null);
+    const made = mark ? betterMark(mark, latest) : latest;
     setMark(made);
     return { mark: made, way: wayBack(made, position.get(), made.droppedAt) };
-  }, [position, setMark]);
+  }, [position, mark, setMark]);
   const clear = useCallback(() => setMark(null), [setMark]);
   return { mark, drop, clear };
 }
