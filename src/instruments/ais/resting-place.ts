@@ -7,6 +7,8 @@ export interface RestingPlace extends Position {
   /** How far away she went at first, in so many fixes. */
   reachM: number;
   fixes: number;
+  /** She has come from another place, be it as slowly as a calm lets her drift. */
+  hasCome: boolean;
 }
 
 /** At anchor, wind and sea let a boat sheer about, faster than some sail. */
@@ -23,7 +25,7 @@ export function restingPlace(
   { latitude, longitude }: Position,
   now: number,
 ): RestingPlace {
-  const fresh = { latitude, longitude, since: now, reachM: 0, fixes: 1 };
+  const fresh = { latitude, longitude, since: now, reachM: 0, fixes: 1, hasCome: !!before };
   if (!before) return fresh;
   const awayM = haversineMetres(before, fresh);
   const { since, reachM, fixes } = before;

@@ -1,4 +1,4 @@
-import { type AlarmLimits, carriedOn } from '../../instruments/ais/encounter.ts';
+import { type AlarmLimits, carriedOn, makesWay } from '../../instruments/ais/encounter.ts';
 import { type RestingPlace, restingPlace, restsAt } from '../../instruments/ais/resting-place.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
@@ -24,6 +24,7 @@ export interface AisSight {
   alerts: AisAlerts;
   lastAisAt: number | null;
   sourceLabel: string | null;
+  isUnderWay: boolean;
 }
 
 export interface AisTerms {
@@ -70,6 +71,7 @@ export class AisLookout {
       alerts: NO_AIS_ALERTS,
       lastAisAt: null,
       sourceLabel: null,
+      isUnderWay: false,
     });
   }
 
@@ -122,6 +124,11 @@ export class AisLookout {
     return isAtRest ? { ...known.own, isAtRest } : carriedOn(known.own, now - known.at);
   }
 
+  #isUnderWay(own: AisOwnShip): boolean {
+    if (own.kind !== 'current') return false;
+    return makesWay(own) || (!own.isAtRest && this.#rest?.hasCome === true);
+  }
+
   #look(alerts = this.get().alerts): void {
     const feed = this.#feed;
     if (!feed) return;
@@ -148,7 +155,8 @@ export class AisLookout {
     });
     const next = reduceAisAlerts(alerts, watch, now);
     this.#deps.speaker.play(chooseAlarmTone(next, now));
-    this.#sight.set({ now, picture, watch, alerts: next, lastAisAt, sourceLabel });
+    const isUnderWay = this.#isUnderWay(own);
+    this.#sight.set({ now, picture, watch, alerts: next, lastAisAt, sourceLabel, isUnderWay });
   }
 }
 

@@ -1,18 +1,10 @@
 import { useEffect } from 'react';
 import { readAwakeBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { makesWay } from '../../instruments/ais/encounter.ts';
-import { useBoatPosition } from '../position/use-boat-position.ts';
 import { useAisSight } from './ais-context.tsx';
 import type { AisSight } from './ais-lookout.ts';
-import type { AisOwnShip } from './alarms/watch.ts';
-import { ownFixForAis } from './own-fix.ts';
 
 /** Whether somebody relies on the collision alarms now. */
-export function useNeededWatch(): boolean {
-  const position = useBoatPosition();
-  // Looked at every second, as the watch is.
-  return useAisSight((sight) => isWatchNeeded(sight, ownFixForAis(position.get())), false);
-}
+export const useNeededWatch = (): boolean => useAisSight(isWatchNeeded, false);
 
 const TELL_EVERY_MS = 60_000;
 
@@ -28,8 +20,7 @@ export function useAwakeForWatch(isNeeded: boolean): void {
 }
 
 /** Under way, or while a vessel comes near, whether or not that was acknowledged. */
-export function isWatchNeeded({ watch, alerts }: AisSight, own: AisOwnShip): boolean {
+export function isWatchNeeded({ watch, alerts, isUnderWay }: AisSight): boolean {
   if (!watch || watch.state === 'layerHidden') return false;
-  const isUnderWay = own.kind === 'current' && makesWay(own);
   return isUnderWay || alerts.alerts.some((it) => it.kind === 'approach' && it.clearSince === null);
 }

@@ -139,7 +139,7 @@ function play({ own = moored([0, 0]), others = [], also = () => [], isMute = () 
       });
       return [heard.splice(0).join(', '), ...texts];
     },
-    isNeeded: () => isWatchNeeded(lookout.get(), ownFixForAis(position.get())),
+    isNeeded: () => isWatchNeeded(lookout.get()),
     end() {
       end();
       position.stop();
@@ -467,6 +467,23 @@ it('is needed under way, and at anchor from the first alarm until the ferry is c
   expect(anchored.isNeeded()).toBe(true);
   await anchored.pass(220);
   expect([anchored.isNeeded(), anchored.lookout.get().alerts.alerts.length]).toEqual([false, 1]);
+});
+
+it('is needed again and again by a boat that drifts in a calm, and never at a berth', async () => {
+  const others = [{ station: FERRY, track: moored([9000, 0]) }];
+  const minutes = async (own: Track) => {
+    const scene = play({ own, others });
+    let needed = '';
+    for (let minute = 0; minute < 60; minute += 1) {
+      await scene.pass(60);
+      needed += scene.isNeeded() ? '+' : '-';
+    }
+    scene.end();
+    return needed;
+  };
+  // The computer may sleep after ten minutes without.
+  expect((await minutes(through([0, 0], 0, 90, 0.2))).slice(15)).not.toContain('-'.repeat(9));
+  expect(await minutes(creeping(0, 0, 0.6))).not.toContain('+');
 });
 
 it('leaves nothing behind, however often its line is pulled', async () => {

@@ -29,7 +29,8 @@ it('offers to acknowledge all for as long as that would answer something', () =>
   });
   const raised = reduceAisAlerts(NO_AIS_ALERTS, watch, 0);
   const buttons = (alerts: typeof raised, isShort: boolean) => {
-    const sight = { now: 0, picture: NO_AIS, watch, alerts, lastAisAt: 0, sourceLabel: null };
+    const seen = { now: 0, picture: NO_AIS, watch, alerts, isUnderWay: false };
+    const sight = { ...seen, lastAisAt: 0, sourceLabel: null };
     const list = <AisAlertList {...{ lookout, sight, watch, units: 'metric', isShort }} />;
     return renderToStaticMarkup(list).match(/(?<=<button[^>]*>)[^<]+/g);
   };
