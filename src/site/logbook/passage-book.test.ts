@@ -158,6 +158,9 @@ it('keeps a passage that could not be ended until the device takes it, or the us
     const timers = vi.spyOn(globalThis, 'setTimeout');
     expect(await page.book.ask('stop', Date.now())).toEqual({ ok: false, notice: null });
     expect([page.failed(), page.track()]).toEqual([true, sailed]);
+    const other = await openPage();
+    expect([page.failed(), other.failed()]).toEqual([true, true]);
+    other.end();
     page.freeDisk();
     return timers.mock.calls.findLast(([, ms]) => ms === 10 * SECOND)![0];
   };

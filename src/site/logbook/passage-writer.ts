@@ -74,8 +74,13 @@ export class PassageWriter {
 
   async serve(request: PassageRequest): Promise<PassageAnswer> {
     if (!(await this.#isTakenUp())) return REFUSED;
-    const isOrder = request.act !== 'fix' && request.act !== 'show';
-    if (isOrder) this.#dueStop = null;
+    if (request.act === 'show') {
+      this.#told = null;
+      this.#tell();
+      return DONE;
+    }
+    if (request.act === 'fix' && this.#isKnown(request.page, request.point)) return DONE;
+    if (request.act !== 'fix') this.#dueStop = null;
     const answer = await this.#attempt(() => this.#act(request));
     if (!answer && request.act === 'stop') await this.#holdStop(request.at);
     this.#tell();
@@ -115,15 +120,10 @@ export class PassageWriter {
     return resumeOpenPassage(platform, userId, now, tuning);
   }
 
-  async #act(request: PassageRequest): Promise<PassageAnswer> {
+  async #act(request: Exclude<PassageRequest, { act: 'show' }>): Promise<PassageAnswer> {
     const { platform, userId, tuning } = this.#parts;
-    if (request.act === 'show') {
-      this.#told = null;
-      return DONE;
-    }
     if (request.act === 'fix') {
       const { page, point } = request;
-      if (this.#isKnown(page, point)) return DONE;
       this.#lastFix = { page, point };
       await recordLocalFix(platform, userId, point, tuning);
       return DONE;
