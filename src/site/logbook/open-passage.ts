@@ -146,10 +146,12 @@ export class OpenPassage {
 
   /**
    * Begins to write a fix at once, without a question to the disk before, so that a page that ends the
-   * next moment leaves it behind. Null when the passage is not in hand.
+   * next moment leaves it behind; one that may wait goes with the next write. Null when the passage is not
+   * in hand.
    */
   jot(
     add: (passage: PassageRecord, grow: GrowTrack) => PassageRecord,
+    mayWait: boolean,
   ): Promise<PassageRecord> | null {
     const held = inHand.get(this.#userId);
     if (!held) return null;
@@ -166,7 +168,7 @@ export class OpenPassage {
       held.passage = passage;
       held.unwritten = [...held.unwritten, { point: passage.points.at(-1)!, gap }];
     }
-    return this.save().then(() => passage);
+    return mayWait ? Promise.resolve(passage) : this.save().then(() => passage);
   }
 
   /** Holds what the passage has become, and writes it. */
@@ -209,11 +211,15 @@ export class OpenPassage {
       : this.#writeFixes(held));
   }
 
-  /** Another page writes now. Fixes that were still on their way are left for it to gather. */
-  async leave(): Promise<void> {
+  /** Leaves the latest fixes for whichever page writes next to gather, and nothing else. */
+  async leaveFixes(): Promise<void> {
     const held = inHand.get(this.#userId);
-    inHand.delete(this.#userId);
     if (held) await this.#writeFixes(held);
+  }
+
+  /** Another page writes now. */
+  leave(): void {
+    inHand.delete(this.#userId);
   }
 
   /** With the last fixes of a page that wrote before and was slow to notice that it no longer does. */

@@ -98,9 +98,10 @@ export const recordLocalFix = (
   userId: string,
   point: PassagePoint,
   tuning: PassageTuning = PASSAGE_TUNING,
+  mayWait = false,
 ): Promise<ActionResult<PassageRecord, NotRecording>> => {
   const jot = (open: OpenPassage) =>
-    open.jot((passage, grow) => recordPassageFix(passage, point, tuning, grow));
+    open.jot((passage, grow) => recordPassageFix(passage, point, tuning, grow), mayWait);
   const answer = (record: PassageRecord) => ({ ok: true as const, record });
   const jotted = underWay.get(userId) ? null : jot(new OpenPassage(platform, userId));
   if (jotted) return jotted.then(answer);

@@ -73,8 +73,10 @@ async function openPage({ diskIsFull = false } = {}) {
 }
 
 /** The boat has gone on for a second, and some pages hear where she is. */
-async function sail(...hearing: Page[]): Promise<void> {
-  passed += SECOND;
+const sail = (...hearing: Page[]) => sailFor(SECOND, ...hearing);
+
+async function sailFor(ms: number, ...hearing: Page[]): Promise<void> {
+  passed += ms;
   const latitude = 42 + (sailed.length + 1) / 10_000;
   sailed.push(latitude);
   const point = { latitude, longitude: -71, accuracyM: 5, sogKnots: null, cogDegreesTrue: null };
@@ -147,6 +149,26 @@ it('tells at once of all fixes that a slow disk has kept waiting', async () => {
   await Promise.all(Array.from({ length: 100 }, () => sail(page)));
   expect(page.track()).toEqual(sailed);
   expect(page.news() - before).toBeLessThan(4);
+});
+
+it('writes ten fixes a second together, though it tells of each, and leaves none behind', async () => {
+  const leave = vi.fn<(event: string, leave: () => void) => void>();
+  vi.stubGlobal('addEventListener', leave);
+  const page = await openPage();
+  await page.book.ask('start', Date.now());
+  const { webPlatform } = await import('../storage/platform.ts');
+  const write = vi.spyOn(webPlatform.records, 'putMany');
+  const written = () => write.mock.calls.flatMap(([, fixes]) => fixes).length;
+  for (let fix = 0; fix < 35; fix += 1) {
+    await sailFor(100, page);
+    expect(page.track()).toEqual(sailed);
+  }
+  expect(write.mock.calls.length).toBeLessThan(7);
+  expect(written()).toBeLessThan(35);
+  leave.mock.calls.find(([event]) => event === 'pagehide')![1]();
+  expect(written()).toBe(35);
+  await sailFor(100, page);
+  await seen(() => expect(written()).toBe(36));
 });
 
 it('keeps a passage that could not be ended until the device takes it, or the user gives it up', async () => {

@@ -105,14 +105,17 @@ export function passageBook(
         mayWrite = new Promise((resolve) => {
           goOn = resolve;
         });
-        return writing;
+        return writing.then(() => writer?.leaveFixes());
       },
       async goOn() {
         await writer?.takeUp(null);
         goOn();
       },
     });
+    const leaveFixes = () => void writer?.leaveFixes();
+    globalThis.addEventListener?.('pagehide', leaveFixes);
     return () => {
+      globalThis.removeEventListener?.('pagehide', leaveFixes);
       endWork();
       writer?.end();
       work.end();

@@ -21,6 +21,11 @@ import type { RecordingClock } from './recording-clock.ts';
 
 /** What the device has refused is offered to it again, also when no fix comes. */
 const RETRY_MS = 10_000;
+/**
+ * So often fixes go to the device, however many a receiver tells: each write costs a memory card far more than
+ * the fix, and a process that is killed loses no more.
+ */
+const WRITE_MS = 1_000;
 /** Two pages hear of the same fix within less than this. */
 const SAME_FIX_MS = 1_000;
 const CLOCK_SET_MS = 1_000;
@@ -47,7 +52,10 @@ export class PassageWriter {
   #due: { seen: PassageRecord | null | undefined } | null = null;
   /** The user has ended the passage, and the device has no room for it yet. */
   #dueStop: { act: 'stop'; at: number } | null = null;
-  #retrying: ReturnType<typeof setTimeout> | undefined;
+  /** When what the device lacks is offered to it next, should no fix come before. */
+  #writing: ReturnType<typeof setTimeout> | undefined;
+  /** Until then fixes wait for each other. */
+  #nextWriteAt = 0;
   /** What the pages know; null when one of them doesn't. */
   #told: PassageNews | null = null;
   #lastFix: { page: string; point: PassagePoint } | null = null;
@@ -87,16 +95,22 @@ export class PassageWriter {
     return answer ?? REFUSED;
   }
 
+  /** Leaves none waiting, for a page that may end the next moment. */
+  async leaveFixes(): Promise<void> {
+    await this.#open.leaveFixes().catch((failure: unknown) => {
+      console.warn('[passage] the last fixes of this page were not stored', failure);
+    });
+  }
+
   end(): void {
-    clearTimeout(this.#retrying);
+    clearTimeout(this.#writing);
+    void this.leaveFixes();
   }
 
   /** To be called when another page has taken over the writing. */
   lose(): void {
     this.end();
-    this.#open.leave().catch((failure: unknown) => {
-      console.warn('[passage] the last fixes of this page were not stored', failure);
-    });
+    this.#open.leave();
   }
 
   /** Tries once more what the device has refused so far. */
@@ -125,7 +139,10 @@ export class PassageWriter {
     if (request.act === 'fix') {
       const { page, point } = request;
       this.#lastFix = { page, point };
-      await recordLocalFix(platform, userId, point, tuning);
+      const waitMs = this.#failed ? 0 : this.#nextWriteAt - performance.now();
+      if (waitMs > 0) this.#writeIn(waitMs);
+      else this.#nextWriteAt = performance.now() + WRITE_MS;
+      await recordLocalFix(platform, userId, point, tuning, waitMs > 0);
       return DONE;
     }
     const { at } = request;
@@ -167,7 +184,6 @@ export class PassageWriter {
   }
 
   async #attempt<Answer>(act: () => Promise<Answer>): Promise<Answer | null> {
-    clearTimeout(this.#retrying);
     try {
       const answer = await act();
       this.#failed = false;
@@ -176,7 +192,7 @@ export class PassageWriter {
     } catch (failure) {
       console.warn('[passage] the device refused a record of the passage', failure);
       this.#failed = true;
-      this.#retrying = setTimeout(() => void this.#retry(), RETRY_MS);
+      this.#writeIn(RETRY_MS);
       return null;
     }
   }
@@ -188,9 +204,15 @@ export class PassageWriter {
     await pauseLocalPassage(platform, userId, at).catch(heardElsewhere);
   }
 
-  async #retry(): Promise<void> {
+  #writeIn(ms: number): void {
+    clearTimeout(this.#writing);
+    this.#writing = setTimeout(() => void this.#writeDue(), ms);
+  }
+
+  async #writeDue(): Promise<void> {
     if (!(await this.#isTakenUp())) return;
     if (this.#dueStop) return void (await this.serve(this.#dueStop));
+    this.#nextWriteAt = performance.now() + WRITE_MS;
     await this.#attempt(() => savePassage(this.#parts.platform, this.#parts.userId));
     this.#tell();
   }
