@@ -1,9 +1,12 @@
 import { isFilledText, membersOf } from '../../../lib/unknown-values.ts';
 import { GARAGE_CHANGE_EVENT } from '../../boats/garage-events.ts';
 import { onLineMaybeBack } from '../../device/line-back.ts';
-import { onPageVisible } from '../../device/page-hidden.ts';
+import { isPageHidden, onPageVisible } from '../../device/page-hidden.ts';
 import { SettingsCatalogue } from './settings-catalogue.ts';
 import { currentGroupMode, syncsUnder } from './settings-groups.ts';
+
+/** A chart at the wheel is in sight all day, while settings and boats are changed on a phone. */
+const LOOK_MS = 15 * 60_000;
 
 /** Loaded when first needed: most pages are left before anything changes. */
 const run = () =>
@@ -11,7 +14,7 @@ const run = () =>
 
 /**
  * Syncs the settings whenever one that travels or a boat changes in this page, when the page or the
- * connection comes back, and again after a failure. The returned function ends it.
+ * connection comes back, again after a failure, and now and then. The returned function ends it.
  */
 export function startSettingsSyncTrigger({
   atOnce = false,
@@ -43,6 +46,9 @@ export function startSettingsSyncTrigger({
   window.addEventListener('online', start);
   const endVisibility = onPageVisible(start);
   const endLooks = onLineMaybeBack(() => hasFailed && start());
+  const looking = setInterval(() => {
+    if (!isPageHidden()) start();
+  }, LOOK_MS);
   if (atOnce) start();
   return () => {
     for (const event of events) window.removeEventListener(event, onChange);
@@ -50,5 +56,6 @@ export function startSettingsSyncTrigger({
     window.removeEventListener('online', start);
     endVisibility();
     endLooks();
+    clearInterval(looking);
   };
 }
