@@ -136,6 +136,20 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
   expect(endedAt).toBe(START + passed);
 });
 
+it('takes the fixes of a page that was opened during a pause, though the clock was set back', async () => {
+  const one = await openPage();
+  await one.book.ask('start', Date.now());
+  set -= HOUR;
+  await sail(one);
+  await one.book.ask('pause', Date.now());
+  passed += 0.9 * HOUR;
+  const two = await openPage();
+  await one.book.ask('resume', Date.now());
+  await sail(one);
+  await sail(two);
+  await seen(() => expect(two.track()).toEqual(sailed));
+});
+
 it('tells at once of all fixes that a slow disk has kept waiting', async () => {
   const page = await openPage();
   await page.book.ask('start', Date.now());

@@ -4,7 +4,7 @@ import { OneWriter } from '../records/one-writer.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
-import { type PassageTuning, passageLastEvidence } from './passage-model.ts';
+import type { PassageTuning } from './passage-model.ts';
 import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import type { PassageWriter } from './passage-writer.ts';
 import type {
@@ -64,7 +64,7 @@ export function passageBook(
       const isNew = passage?.id !== seen?.id;
       seen = passage && { ...passage, points: before.concat(points) };
       // From then on the clock of this page goes on by itself.
-      if (isNew) clock.goOn(seen ? passageLastEvidence(seen) : 0, others.aheadMs);
+      if (isNew) clock.goWith(others.aheadMs);
       listener.hear({ ...others, open: seen });
     };
 

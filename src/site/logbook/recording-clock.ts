@@ -45,6 +45,11 @@ export class RecordingClock {
     this.now();
   }
 
+  /** Goes as that of another page does now, however long ago the passage was last heard of. */
+  goWith(aheadMs: number): void {
+    this.goOn(this.#clocks.now() + aheadMs, aheadMs);
+  }
+
   now(): number {
     const device = this.#clocks.now();
     const ticks = this.#clocks.ticks();
