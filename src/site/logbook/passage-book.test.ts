@@ -150,6 +150,23 @@ it('takes the fixes of a page that was opened during a pause, though the clock w
   await seen(() => expect(two.track()).toEqual(sailed));
 });
 
+it('still shows what is recorded where another page has taken over during a write', async () => {
+  const page = await openPage();
+  await page.book.ask('start', Date.now());
+  await sail(page);
+  const { webPlatform } = await import('../storage/platform.ts');
+  const { putMany } = webPlatform.records;
+  vi.spyOn(webPlatform.records, 'putMany').mockImplementationOnce(async (...given) => {
+    await new Promise<void>((takeOver) => {
+      const keep = () => new Promise(() => takeOver());
+      void navigator.locks.request('dudariva.passage.writer.ann', { steal: true }, keep);
+    });
+    return putMany(...given);
+  });
+  await sail(page);
+  expect(page.track()).toEqual(sailed);
+});
+
 it('tells at once of all fixes that a slow disk has kept waiting', async () => {
   const page = await openPage();
   await page.book.ask('start', Date.now());

@@ -77,7 +77,8 @@ export function passageBook(
           platform,
           userId,
           clock,
-          tell,
+          // A write that was under way when another page took over ends later.
+          tell: (news) => void (writer === taken && tell(news)),
           takenUp,
           get tuning() {
             return tuning();
@@ -93,7 +94,10 @@ export function passageBook(
           return answer;
         };
       },
-      lose: () => writer?.lose(),
+      lose() {
+        writer?.lose();
+        writer = null;
+      },
       hear: (news) => hear(news as SentNews),
     });
     shared = work;
