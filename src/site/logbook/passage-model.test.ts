@@ -91,6 +91,7 @@ it.each([
   ['fifteen seconds and one fix', [0], 15 * S, true],
   ['no fix for a moment', [], 20 * S, true],
   ['no fix at all', [], 10 * MIN, false],
+  ['a fix every three minutes', [0, 3 * MIN, 6 * MIN], 6 * MIN, true],
 ])('%s: kept %4$s', (_case, times, stopMs, keep) => {
   expect(keepPassage(stopPassage(record(times), START + stopMs)).keep).toBe(keep);
 });

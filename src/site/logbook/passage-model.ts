@@ -158,10 +158,12 @@ export function keepPassage(
   tuning: PassageTuning = PASSAGE_TUNING,
 ): KeepVerdict {
   const recordedMs = passageRecordedMs(passage);
+  // Of a receiver that speaks seldom, all is gaps: a day's track must not be thrown away for that.
+  const withGaps = { ...passage, pauses: [] };
   const isKept =
     recordedMs >= tuning.minimumDurationMs ||
     (passage.points.length >= tuning.rescueMinimumPoints &&
-      passageDistanceMetres(passage) >= tuning.rescueDistanceM);
+      passageDistanceMetres(withGaps) >= tuning.rescueDistanceM);
   return isKept ? { keep: true } : { keep: false, recordedMs };
 }
 
