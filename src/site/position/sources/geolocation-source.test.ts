@@ -66,19 +66,22 @@ it('begins anew once the user allows what was refused', async () => {
 });
 
 it.each([
-  { name: 'an old fix that is told twice', timestamps: [-600_000, -600_000], at: -600_000 },
-  { name: 'a clock that is ahead', timestamps: [-600_000, -599_000], at: 1000 },
-])('knows $name', ({ timestamps, at }) => {
-  vi.useFakeTimers({ now: 0 });
+  { name: 'an old fix that is told twice', taken: [-600, -600], told: [0, 1], at: -600 },
+  { name: 'old fixes that come in one go', taken: [-600, -599], told: [0, 0], at: -599 },
+  { name: 'a clock that is ahead', taken: [-600, -599, -597], told: [0, 1, 3], at: 3 },
+  { name: 'a late fix by such a clock', taken: [-600, -597, -596], told: [0, 3, 9], at: 4 },
+  { name: 'a clock that is behind', taken: [600], told: [0], at: 0 },
+])('knows $name', ({ taken, told, at }) => {
+  vi.useFakeTimers();
   const { geolocation, watches } = device();
   const states: PositionState[] = [];
   new GeolocationSource({ secureContext: true, geolocation }).start((state) => states.push(state));
-  for (const timestamp of timestamps) {
+  for (const [index, seconds] of taken.entries()) {
+    vi.setSystemTime(told[index]! * 1000);
     const coords = { latitude: 54, longitude: 10, accuracy: 12 };
-    watches.get(1)?.found({ coords, timestamp } as GeolocationPosition);
-    vi.advanceTimersByTime(1000);
+    watches.get(1)?.found({ coords, timestamp: seconds * 1000 } as GeolocationPosition);
   }
-  expect(states.at(-1)).toMatchObject({ sample: { at } });
+  expect(states.at(-1)).toMatchObject({ sample: { at: at * 1000 } });
 });
 
 it.each([

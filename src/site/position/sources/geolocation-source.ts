@@ -81,17 +81,18 @@ const LATE_MS = 2000;
 
 /**
  * Android tells the satellites' time of a fix, and the clock of a tablet that was long at sea is another.
- * Two fixes that are off by the same are not late: the clocks differ. A phone that wakes may tell one old
- * fix twice, though.
+ * Fixes that are off by the same for a while are not late: the clocks differ. A phone that wakes may tell
+ * a few old ones in one go, though.
  */
 function deviceTime(): (timestamp: number) => number {
-  let before = { timestamp: Number.NaN, off: Number.NaN };
+  let differsBy = 0;
+  let steady = { since: Number.NaN, off: Number.NaN };
   return (timestamp) => {
     const now = Date.now();
     const off = now - timestamp;
-    const isSteady = timestamp !== before.timestamp && Math.abs(off - before.off) <= LATE_MS;
-    before = { timestamp, off };
-    return isSteady && Math.abs(off) > LATE_MS ? now : timestamp;
+    if (!(Math.abs(off - steady.off) <= LATE_MS)) steady = { since: timestamp, off };
+    if (timestamp - steady.since > LATE_MS) differsBy = Math.abs(off) > LATE_MS ? off : 0;
+    return Math.min(now, timestamp + differsBy);
   };
 }
 
