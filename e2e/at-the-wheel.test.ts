@@ -164,7 +164,9 @@ it('asks before the chart is left, and goes on with the way to a point when it i
 
 const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1"><rte>
   <name>Home</name>
+  <rtept lat="42.365" lon="-71"><name>Fairway</name></rtept>
   <rtept lat="42.36" lon="-71.01"><name>Narrows</name></rtept>
+  <rtept lat="42.358" lon="-71.02"><name>Mole</name></rtept>
   <rtept lat="42.355" lon="-71.03"><name>Berth</name></rtept>
 </rte></gpx>`;
 
@@ -203,6 +205,10 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
   const cutOff = () => card.evaluate((all) => all.scrollHeight - all.clientHeight);
   expect(await cutOff()).toBe(0);
+  const next = phone.getByRole('button', { name: 'Skip to the next leg' });
+  await next.click();
+  await next.dblclick();
+  await card.getByText('LEG 3/4').waitFor();
 
   // A mark that is dropped where its card comes to lie moves out from under it.
   await phone.getByTestId('chart.locate').click();
