@@ -50,7 +50,7 @@ describe('silence', () => {
     instrument: NMEA_FIX_QUALITY_TUNING,
     device: FIX_QUALITY_TUNING,
   };
-  type Told = { at: number; hidden?: boolean };
+  type Told = { at: number; hidden?: boolean; speedMps?: number };
   const fixes = (...times: number[]): Told[] => times.map((at) => ({ at }));
   const hidden = (from: number, to?: number): Told[] => [
     { at: from, hidden: true },
@@ -96,10 +96,16 @@ describe('silence', () => {
       told: fixes(0, 1, 29),
       staleFrom: Number.POSITIVE_INFINITY,
     },
+    {
+      case: 'after one fix under way',
+      stream: 'device',
+      told: [{ at: 1, speedMps: 3 }],
+      staleFrom: 91,
+    },
   ])('of the $stream $case is told from second $staleFrom on', ({ stream, told, staleFrom }) => {
     const classifier = new FixQualityClassifier(streams[stream]);
-    for (const { at, hidden } of told) {
-      if (hidden === undefined) classifier.ingest(fix(5, { at: at * 1000 }));
+    for (const { at, hidden, speedMps = null } of told) {
+      if (hidden === undefined) classifier.ingest(fix(5, { at: at * 1000, speedMps }));
       else classifier.note(hidden, at * 1000);
     }
     const last = Math.min(staleFrom, 100_000) * 1000;

@@ -1,3 +1,5 @@
+import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
+import { makesWay } from '../ais/encounter.ts';
 import { DEVICE_SILENT_AFTER_MS } from '../silent-after.ts';
 import {
   cannotStateMetres,
@@ -21,7 +23,7 @@ export interface FixQualityTuning {
   unusableAboveM: number;
   unusableClearsAtM: number;
   staleAfterMs: number;
-  /** A stream too short to judge is never stale. */
+  /** A stream too short to judge is stale only when it ends under way. */
   staleMinimumFixes: number;
   staleMinimumStreamMs: number;
   /** Whether the time that the page is hidden counts as silence. */
@@ -105,9 +107,12 @@ export class FixQualityClassifier {
 
   isStale(now: number): boolean {
     const { staleAfterMs, staleMinimumFixes, staleMinimumStreamMs } = this.tuning;
-    if (!this.#latest || this.#fixCount < staleMinimumFixes) return false;
-    const lastAt = this.#latest.at;
-    if (lastAt - this.#firstAt < staleMinimumStreamMs) return false;
+    if (!this.#latest) return false;
+    const { at: lastAt, speedMps } = this.#latest;
+    const isShort =
+      this.#fixCount < staleMinimumFixes || lastAt - this.#firstAt < staleMinimumStreamMs;
+    // A device at rest may have no more to tell.
+    if (isShort && !makesWay({ sogKnots: (speedMps ?? 0) * KNOTS_PER_MPS })) return false;
     const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
     const sinceLook = Math.max(0, now - (this.#lookedAt ?? now));
     this.#ageMs = Math.max(this.#ageMs + sinceLook, now - lastAt);
