@@ -102,6 +102,12 @@ describe('silence', () => {
       told: [{ at: 1, speedMps: 3 }],
       staleFrom: 91,
     },
+    {
+      case: 'under way, with an hour hidden',
+      stream: 'device',
+      told: [{ at: 1, speedMps: 3 }, ...hidden(2, 3600)],
+      staleFrom: 3610,
+    },
   ])('of the $stream $case is told from second $staleFrom on', ({ stream, told, staleFrom }) => {
     const classifier = new FixQualityClassifier(streams[stream]);
     for (const { at, hidden, speedMps = null } of told) {

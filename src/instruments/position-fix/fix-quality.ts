@@ -42,6 +42,9 @@ export const FIX_QUALITY_TUNING: FixQualityTuning = {
   discountHiddenTime: true,
 };
 
+/** So long has a device that wakes to tell where a boat under way has got to. */
+const WAKES_WITHIN_MS = 10_000;
+
 /** Follows the accepted fixes of one source. */
 export class FixQualityClassifier {
   readonly tuning: FixQualityTuning;
@@ -93,7 +96,10 @@ export class FixQualityClassifier {
     if (hidden) {
       this.#hiddenFrom ??= at;
     } else {
-      this.#hiddenSinceFixMs = this.#hiddenMs(at);
+      const silentMs = at - (this.#latest?.at ?? at);
+      const mostMs = Math.max(0, silentMs - this.tuning.staleAfterMs + WAKES_WITHIN_MS);
+      const hiddenMs = this.#hiddenMs(at);
+      this.#hiddenSinceFixMs = this.#isUnderWay ? Math.min(hiddenMs, mostMs) : hiddenMs;
       this.#hiddenFrom = null;
     }
   }
@@ -108,16 +114,20 @@ export class FixQualityClassifier {
   isStale(now: number): boolean {
     const { staleAfterMs, staleMinimumFixes, staleMinimumStreamMs } = this.tuning;
     if (!this.#latest) return false;
-    const { at: lastAt, speedMps } = this.#latest;
+    const lastAt = this.#latest.at;
     const isShort =
       this.#fixCount < staleMinimumFixes || lastAt - this.#firstAt < staleMinimumStreamMs;
     // A device at rest may have no more to tell.
-    if (isShort && !makesWay({ sogKnots: (speedMps ?? 0) * KNOTS_PER_MPS })) return false;
+    if (isShort && !this.#isUnderWay) return false;
     const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
     const sinceLook = Math.max(0, now - (this.#lookedAt ?? now));
     this.#ageMs = Math.max(this.#ageMs + sinceLook, now - lastAt);
     this.#lookedAt = now;
     return this.#ageMs - hiddenMs >= staleAfterMs;
+  }
+
+  get #isUnderWay(): boolean {
+    return makesWay({ sogKnots: (this.#latest?.speedMps ?? 0) * KNOTS_PER_MPS });
   }
 
   /** How much of the time from the latest fix to now the page was hidden. */
