@@ -55,10 +55,13 @@ const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
   ],
 };
 
-/** Else the number beside the wreck says how dangerous it is; one that dries has none. */
+/**
+ * Else the number beside the wreck says how dangerous it is; one that dries has none. Only one that the
+ * chart calls harmless is taken for it.
+ */
 const DANGEROUS_WRECK_WITHOUT_NUMBER: ExpressionSpecification = [
   'all',
-  ['==', attributeNumber('CATWRK', 0), 2],
+  ['!=', attributeNumber('CATWRK', 0), 1],
   ['match', attributeNumber('WATLEV', 0), [1, 2], false, true],
   ['<=', attributeNumber('VALSOU', 0), 0],
 ];

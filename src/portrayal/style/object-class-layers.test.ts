@@ -120,7 +120,8 @@ describe('the symbol of a point', () => {
   it.each([
     ['BOYLAT', { BOYSHP: 1, CATLAM: 3, COLOUR: '["3","4","3"]' }, 'BOYLAT14'],
     ['WRECKS', { WATLEV: 2 }, 'WRECKS01'],
-    ['WRECKS', {}, 'WRECKS04'],
+    ['WRECKS', {}, 'WRECKS05'],
+    ['WRECKS', { CATWRK: 4, WATLEV: 4 }, 'WRECKS05'],
     ['WRECKS', { CATWRK: 2, WATLEV: 3 }, 'WRECKS05'],
     ['WRECKS', { CATWRK: 2, WATLEV: 4 }, 'WRECKS05'],
     ['WRECKS', { CATWRK: 2, WATLEV: 4, VALSOU: -1.2 }, 'WRECKS05'],
