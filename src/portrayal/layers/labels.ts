@@ -106,10 +106,12 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
     case 'PIPOHD':
       return GEOMETRY_FILTERS.line;
     case 'LIGHTS':
+      return ['all', GEOMETRY_FILTERS.symbol, LABEL_ANCHOR_FILTER];
+    // Areas and lines, too: a foul area may be shoaler than the water that is charted around it.
     case 'UWTROC':
     case 'OBSTRN':
     case 'WRECKS':
-      return ['all', GEOMETRY_FILTERS.symbol, LABEL_ANCHOR_FILTER];
+      return LABEL_ANCHOR_FILTER;
     case 'SBDARE':
     case 'MAGVAR':
       return null;
