@@ -49,6 +49,8 @@ it.each([
   expect(features.filter(({ properties }) => 'sectorIndex' in properties!)).toHaveLength(3);
   expect(features.at(-1)?.properties).toMatchObject({ type: 'sector-lamp', ...lamp });
   expect(sectorLightFeatures([light({ COLOUR: '1' })], view)).toEqual([]);
+  const out = light({ ...RED.attributes, STATUS: '["11"]' });
+  expect(sectorLightFeatures([out], view).at(-1)?.properties).toMatchObject({ lampVisible: false });
 });
 
 it('gives one lamp to each rhythm that is charted and not extinguished', () => {

@@ -52,7 +52,9 @@ export function sectorLightFeatures(
     const ranges = sectors.flatMap(({ nominalRange }) => nominalRange ?? []);
     const longest = ranges.length > 0 ? Math.max(...ranges) : null;
     const radius = sectorRadiusNm(view.zoom, longest);
-    const { visible, hex, sector } = lampAtBearing(sectors, view.observer, position, view.table);
+    const burning = group.filter(({ attributes }) => !isExtinguished(attributes));
+    const lit = collectLightSectors(distinct(burning), view.table);
+    const { visible, hex, sector } = lampAtBearing(lit, view.observer, position, view.table);
     const lampColour = hex ?? '#000000';
     const lamp = point(position, {
       type: 'sector-lamp',
