@@ -945,7 +945,8 @@ const COASTAL: readonly ObjectClassEntry[] = [
     category: 'Infrastructure',
     displayCategory: 'STANDARD',
     int1Ref: 'D20',
-    style: { type: 'line', paint: { 'line-color': 'CHGRD', 'line-width': 2 } },
+    // Grey as CHGRD, which is as dark as deep water by night.
+    style: { type: 'line', paint: { 'line-color': 'DEPCN', 'line-width': 2 } },
     hasConditional: true,
     conditionalAttributes: ['CATBRG', 'VERCLR'],
     viewingGroup: 12210,

@@ -98,7 +98,7 @@ export const GEOMETRY_COMPANIONS: Readonly<Record<string, readonly Companion[]>>
   FORSTC: [lines('line', 'CHBLK', zoomRamp([10, 0.6], [14, 1.2], [17, 1.8]))],
   FSHFAC: [
     dots('CHBLK', [12, 1.4], [14, 2], [17, 2.8], ['CHBLK', 0.4]),
-    lines('line', 'CHGRD', 1, [3, 2]),
+    lines('line', 'DEPCN', 1, [3, 2]),
   ],
   OBSTRN: [
     areas('CHBLK', 0.1),

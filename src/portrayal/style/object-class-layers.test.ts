@@ -1,10 +1,12 @@
 import { type FilterSpecification, featureFilter, latest } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
+import { resolveColourToken } from '../catalogue/colours.ts';
 import { OBJECT_CLASSES } from '../catalogue/object-classes.ts';
 import { evaluate } from '../language/evaluate.fixture.ts';
 import type { FeatureLayer } from '../language/feature-layer.ts';
 import { featureNameExpression } from '../language/feature-name.ts';
 import { propertyOf } from '../layers/layers.fixture.ts';
+import { relativeLuminance } from '../palette-light.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { buildObjectClassLayers } from './object-class-layers.ts';
 import { scaminFilter, scaminToZoom } from './scamin.ts';
@@ -78,6 +80,24 @@ it.each([12, 14, 16])('draws posts smaller than beacons at zoom %d', (zoom) => {
     Number(propertyOf(buildObjectClassLayers(name, 'DAY')[0], 'icon-size', {}, zoom));
   expect(sizeOf('PILPNT')).toBeLessThan(0.75 * sizeOf('BCNLAT'));
 });
+
+it.each(['BRIDGE', 'FSHFAC'])(
+  'draws a %s that can be seen over any water, by night too',
+  (name) => {
+    for (const table of ['DAY', 'DUSK', 'NIGHT'] as const) {
+      const line = layerOf(buildObjectClassLayers(name, table), `s52-${name}-line`);
+      for (const water of ['DEPVS', 'DEPMS', 'DEPMD', 'DEPDW']) {
+        const [light, dark] = [
+          String(propertyOf(line, 'line-color')),
+          resolveColourToken(water, table),
+        ]
+          .map(relativeLuminance)
+          .toSorted((a, b) => b - a) as [number, number];
+        expect((light + 0.05) / (dark + 0.05), `${table} ${water}`).toBeGreaterThan(2);
+      }
+    }
+  },
+);
 
 describe('the colour of water', () => {
   const colour = (objectClass: string, properties: Record<string, unknown>) => {
