@@ -124,6 +124,7 @@ export const GEOMETRY_COMPANIONS: Readonly<Record<string, readonly Companion[]>>
   MARCUL: [
     dots('CHBRN', [12, 1.2], [14, 1.8], [17, 2.6], ['CHBLK', 0.4], 0.6),
     lines('line', 'CHBLK', 0.5, [2, 2]),
+    areaEdges('DEPCN', 1, { dashes: [3, 2] }),
   ],
   RECTRC: [areas('TRFCD', 0.05)],
   PONTON: [lines('line', 'CHGRF', 1.5)],

@@ -46,6 +46,7 @@ describe('which layers draw a feature', () => {
     ['FSHFAC', { WATLEV: 4 }, {}, ['point']],
     ['FSHFAC', {}, { geometry: 'LineString' }, ['line']],
     ['OBSTRN', {}, { geometry: 'Polygon' }, ['polygon', 'polygon-outline']],
+    ['MARCUL', {}, { geometry: 'Polygon' }, ['fill', 'polygon-outline']],
     ['ACHARE', {}, { geometry: 'Polygon' }, ['fill', 'outline', 'boundary', 'anchor-icon']],
     ['resare', {}, { geometry: 'Polygon' }, ['line']],
     ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 10 }, []],
