@@ -14,13 +14,8 @@ export const BAND_FILL_CLASSES: ReadonlySet<string> = new Set([
 /** Fills that have to be there before a finer cell's zoom begins, so that no gap shows. */
 export const OPEN_FILL_CLASSES: ReadonlySet<string> = new Set([...BAND_FILL_CLASSES, 'RIVERS']);
 
-/** Areas of coarse cells that would clutter a harbour. */
-export const COARSE_CAPPED_AREA_CLASSES: ReadonlySet<string> = new Set([
-  'BUAARE',
-  'RESARE',
-  'CTNARE',
-  'ADMARE',
-]);
+/** Areas of coarse cells that would clutter a harbour, and that no boat has to heed. */
+export const COARSE_CAPPED_AREA_CLASSES: ReadonlySet<string> = new Set(['BUAARE', 'ADMARE']);
 
 /** Areas that are known by their limits; tiles may hold those apart, as lines. */
 export const LIMITED_AREA_CLASSES: ReadonlySet<string> = new Set([

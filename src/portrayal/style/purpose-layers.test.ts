@@ -56,6 +56,7 @@ function drawnBy(layers: readonly FeatureLayer[], sight: Sight): string[] {
 describe('cells of several scales at one place', () => {
   const contours = chartLayer('s52-DEPCNT-line', 'line');
   const builtUp = chartLayer('s52-BUAARE-fill', 'fill');
+  const restricted = chartLayer('s52-RESARE-line', 'fill');
   const buoys = chartLayer('s52-BOYLAT-symbol', 'symbol');
 
   it.each([
@@ -97,6 +98,12 @@ describe('cells of several scales at one place', () => {
       layer: builtUp,
       sight: { cell: 'US2X', zoom: 11, geometry: POLYGON },
       drawn: false,
+    },
+    {
+      name: 'a coarse restricted area close in',
+      layer: restricted,
+      sight: { cell: 'US3X', zoom: 14, geometry: POLYGON },
+      drawn: true,
     },
     {
       name: 'a fine town close in',
