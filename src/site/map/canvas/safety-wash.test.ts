@@ -22,17 +22,17 @@ it.each([{}, { land: true }, { land: true, base: true }])(
       id: `layer ${index}`,
     }));
     const washed = insertSafetyWash(prepareLayerList(layers), 3.2, 'NIGHT');
-    const drawn = (properties: Record<string, unknown>) =>
+    const drawn = (properties: Record<string, unknown>, objectClass = 'DEPARE') =>
       washed.filter(
         (layer) =>
           layer.type === 'fill' &&
-          layer['source-layer'] === 'DEPARE' &&
+          layer['source-layer'] === objectClass &&
           featureFilter(layer.filter, 'filter').filter(
             { zoom: 13 },
             { type: 3, properties: { _cell_id: 'US5XX', ...properties } },
           ),
       );
-    const isWash = ({ id }: LayerSpecification) => id.startsWith('zavo-safety-wash-DEPARE');
+    const isWash = ({ id }: LayerSpecification) => id.startsWith('zavo-safety-wash-');
     // On top of the depth colours, or they would cover it again.
     expect(drawn({}).at(-1)).toMatchObject({
       id: expect.stringMatching(/^zavo-safety-wash/),
@@ -40,5 +40,7 @@ it.each([{}, { land: true }, { land: true, base: true }])(
     });
     expect(drawn({ DRVAL1: 3.1 }).some(isWash)).toBe(true);
     expect(drawn({ DRVAL1: 3.2 }).some(isWash)).toBe(false);
+    expect(drawn({ VALSOU: 1.8 }, 'OBSTRN').some(isWash)).toBe(true);
+    expect(drawn({ VALSOU: 4.5 }, 'OBSTRN').some(isWash)).toBe(false);
   },
 );

@@ -9,7 +9,7 @@ import {
   opaqueSplitOf,
 } from '../../../portrayal/expressions/depth-area-fill.ts';
 import { attributeNumber } from '../../../portrayal/language/attributes.ts';
-import { metadataOf } from '../../../portrayal/language/feature-layer.ts';
+import { metadataOf, objectClassOf } from '../../../portrayal/language/feature-layer.ts';
 import { isRepaint } from '../../../portrayal/style/land-water-order.ts';
 
 /** The boat's safety depth in metres, and whether the user wants to see it on the chart. */
@@ -63,7 +63,8 @@ export function buildSafetyWash(
   table: ColourTableName,
 ): FillLayerSpecification | null {
   const id = washId(fill);
-  if (id === null || fill.type !== 'fill' || !fill['source-layer']) return null;
+  const leastDepth = LEAST_DEPTHS[objectClassOf(fill) ?? ''];
+  if (id === null || !leastDepth || fill.type !== 'fill' || !fill['source-layer']) return null;
   return {
     id,
     type: 'fill',
@@ -73,7 +74,7 @@ export function buildSafetyWash(
     ...(fill.maxzoom !== undefined && { maxzoom: fill.maxzoom }),
     filter: appendFilterConditions(fill.filter as ExpressionFilterSpecification | undefined, [
       // An area of unknown depth counts as shallow.
-      ['<', attributeNumber('DRVAL1', -1), metres ?? 0],
+      ['<', attributeNumber(leastDepth, -1), metres ?? 0],
     ]),
     layout: { visibility: metres === null ? 'none' : 'visible' },
     paint: {
@@ -84,16 +85,22 @@ export function buildSafetyWash(
   };
 }
 
-/** Null for what is no area of charted depths. */
+/** Null for what is no area. */
 function washId(fill: LayerSpecification): string | null {
   const metadata = metadataOf(fill);
   const { 's52:objectClass': name = '', 'zavo:purpose': purpose, 'zavo:role': role } = metadata;
-  const isDepth = metadata['zavo:part'] === 'main' && DEPTH_CLASSES.includes(name);
-  if (!isDepth || !purpose || opaqueSplitOf(fill) !== null) return null;
+  const isArea = metadata['zavo:part'] === 'main' || metadata['s52:role'] === 'polygon';
+  if (!isArea || !purpose || opaqueSplitOf(fill) !== null) return null;
   if (role === 'under-land') return `zavo-safety-wash-${name}-under-zerevore-b${purpose}`;
   const { 'zavo:coveredBy': coveredBy } = metadata;
   const repaint = isRepaint(fill) ? '-overpair' : '';
   return `zavo-safety-wash-${name}-b${purpose}${repaint}${coveredBy ? `-domBy${coveredBy}` : ''}`;
 }
 
-const DEPTH_CLASSES = ['DEPARE', 'DRGARE'];
+/** By which attribute an area says how deep it is. Foul ground is shoaler than the water around it. */
+const LEAST_DEPTHS: Readonly<Record<string, string>> = {
+  DEPARE: 'DRVAL1',
+  DRGARE: 'DRVAL1',
+  OBSTRN: 'VALSOU',
+  WRECKS: 'VALSOU',
+};
