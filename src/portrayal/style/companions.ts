@@ -127,7 +127,7 @@ export const GEOMETRY_COMPANIONS: Readonly<Record<string, readonly Companion[]>>
     areaEdges('DEPCN', 1, { dashes: [3, 2] }),
   ],
   RECTRC: [areas('TRFCD', 0.05)],
-  PONTON: [lines('line', 'CHGRF', 1.5)],
+  PONTON: [lines('line', 'DEPCN', 1.5)],
   SILTNK: [centredSymbol('TNKCON02', 0.6)],
   ACHBRT: [centredSymbol('ACHARE02', 0.5)],
   BERTHS: [{ ...dots('CHBLK', [12, 1.5], [14, 2.2], [17, 3], ['CHBLK', 0.5]), suffix: 'circle' }],

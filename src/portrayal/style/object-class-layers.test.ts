@@ -82,7 +82,7 @@ it.each([12, 14, 16])('draws posts smaller than beacons at zoom %d', (zoom) => {
   expect(sizeOf('PILPNT')).toBeLessThan(0.75 * sizeOf('BCNLAT'));
 });
 
-it.each(['BRIDGE', 'FSHFAC'])(
+it.each(['BRIDGE', 'FSHFAC', 'PONTON'])(
   'draws a %s that can be seen over any water, by night too',
   (name) => {
     for (const table of ['DAY', 'DUSK', 'NIGHT'] as const) {
