@@ -5,6 +5,7 @@ import { type ClassStyle, OBJECT_CLASSES } from '../catalogue/object-classes.ts'
 import { depthAreaFill } from '../expressions/depth-area-fill.ts';
 import { vegetationPatternExpression } from '../expressions/vegetation-pattern.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
+import { NIGHT_INK } from '../palette-light.ts';
 import { BAND_FILL_CLASSES, LIMITED_AREA_CLASSES } from './class-sets.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { scaminToZoom } from './scamin.ts';
@@ -35,6 +36,8 @@ const LINE_WIDTH_RAMPS: Readonly<Record<string, readonly [number, number]>> = {
   BRIDGE: [1, 2],
   DAMCON: [1, 2],
 };
+
+const OVERHEAD_CLASSES = ['CBLOHD', 'cblohd', 'PIPOHD'];
 
 /** The main layer of a class in the colours of one table, or null for a class we do not know. */
 export function resolveLayerStyle(
@@ -78,6 +81,10 @@ export function resolveClassPaint(
         : value,
     ]),
   );
+  // Few cables have their clearance beside them, and by night their own colour sinks in the water.
+  if (table === 'NIGHT' && OVERHEAD_CLASSES.includes(objectClass)) {
+    resolved['line-color'] = NIGHT_INK;
+  }
   if (type !== 'fill') return resolved;
   // Smooth edges overlap: where an area goes on in the next chart, a seam would show.
   if (LIMITED_AREA_CLASSES.has(objectClass)) resolved['fill-antialias'] = false;

@@ -6,7 +6,7 @@ import { evaluate } from '../language/evaluate.fixture.ts';
 import type { FeatureLayer } from '../language/feature-layer.ts';
 import { featureNameExpression } from '../language/feature-name.ts';
 import { propertyOf } from '../layers/layers.fixture.ts';
-import { relativeLuminance } from '../palette-light.ts';
+import { NIGHT_INK, relativeLuminance } from '../palette-light.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { buildObjectClassLayers } from './object-class-layers.ts';
 import { scaminFilter, scaminToZoom } from './scamin.ts';
@@ -99,6 +99,12 @@ it.each(['BRIDGE', 'FSHFAC', 'PONTON'])(
     }
   },
 );
+
+it('shows by night what hangs over the water, be its clearance charted or not', () => {
+  for (const name of ['CBLOHD', 'PIPOHD']) {
+    expect(buildObjectClassLayers(name, 'NIGHT')[0]?.paint).toHaveProperty('line-color', NIGHT_INK);
+  }
+});
 
 describe('the colour of water', () => {
   const colour = (objectClass: string, properties: Record<string, unknown>) => {
