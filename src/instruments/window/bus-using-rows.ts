@@ -18,11 +18,14 @@ export function busUsingRows(
 ): { note: string; rows: UsingRow[] } {
   const heading = headingRow(bus, now);
   const nothing = (note: string) => ({ note, rows: [...unknownRows(), heading] });
-  if (status && status.kind !== 'open') return nothing(INSTRUMENTS.notConnectedNoFix);
   const { cycle } = bus;
+  const isPast = cycle !== null && hasStopped(cycle.at, now);
+  // Also of a receiver that automatic mode doesn't use because of it.
+  const isRefused = cycle !== null && !isPast && !cycle.sample;
+  if (status && status.kind !== 'open' && !isRefused) return nothing(INSTRUMENTS.notConnectedNoFix);
   if (!cycle) return nothing(INSTRUMENTS_N2K.noCycleYet);
   const age = duration(now - cycle.at);
-  if (hasStopped(cycle.at, now)) return nothing(`The last fix was ${age} ago; nothing current.`);
+  if (isPast) return nothing(`The last fix was ${age} ago; nothing current.`);
   const { record, sample } = cycle;
   return record.outcome === 'noFix' || !sample
     ? { note: `Latest message ${age} ago.`, rows: [...noFixRows(record), heading] }

@@ -65,6 +65,17 @@ it('says what the network is doing', () => {
   ).toMatchObject({ banner: { headline: 'NETWORK STOPPED', tone: 'alarm' } });
 });
 
+it('tells of a receiver without a fix, which automatic mode doesn’t use, from a dead network', () => {
+  hear(gnss(3, { method: 0 }));
+  const lost = { fromLabel: 'NMEA 2000 backbone on can0', why: 'noFix' };
+  const status = { kind: 'closed', reason: 'positionLost', retryInMs: 5000, lost } as const;
+  const seen = view({ source: CAN, status });
+  expect(seen.banner.headline).toBe('NO INSTRUMENT IS SENDING A POSITION');
+  expect(seen.banner.advice).toContain('a clear view of the sky');
+  expect(seen.connection.map(({ text }) => text)).not.toContain('NOT READING');
+  expect(seen.using[0]?.source).toContain('The receiver says it has no fix: method 0');
+});
+
 it('names each device by what it says of itself', () => {
   hear(n2kMessage(60928, { manufacturerCode: 1857 }, { source: 3, bytes: 8 }), gnss());
   const [device] = view().talkers;

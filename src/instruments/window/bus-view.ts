@@ -6,6 +6,7 @@ import {
   type NmeaFeedStatus,
   type NmeaSource,
 } from '../feeds/feed-records.ts';
+import { feedReasonSentence } from '../feeds/nmea-words.ts';
 import type { BusSnapshot } from './bus-monitor.ts';
 import { sourceRows } from './bus-source-rows.ts';
 import { busUsingRows, otherReceivers } from './bus-using-rows.ts';
@@ -15,6 +16,7 @@ import {
   closedSentence,
   connectionLine,
   hasStopped,
+  isReadOn,
   lastHeardLine,
   refusedBetween,
   refusedLine,
@@ -92,7 +94,9 @@ function busBanner({ now, bus, status, source }: BusViewInput): ViewBanner {
         status.attempt > 1 ? `Attempt ${attemptShown(status.attempt)}.` : null,
       );
     case 'closed':
-      return say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
+      return isReadOn(status, bus.lastFrameAt, now)
+        ? say(INSTRUMENTS.noPositionHeadline, 'alarm', feedReasonSentence(status.reason))
+        : say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
     case 'open': {
       if (bus.lastFrameAt !== null)
         return say(INSTRUMENTS_N2K.arrivingHeadline, 'live', arrivingSentence(bus));
@@ -147,7 +151,7 @@ function networkLines(input: BusViewInput): ViewLine[] {
     ...(source.kind === 'can'
       ? interfaceLines(source.interface, canInterface)
       : [line(INSTRUMENTS_N2K.gatewayLabel, feedName(source), 'live')]),
-    connectionLine(status, now, STATUS_WORDS),
+    ...(isReadOn(status, bus.lastFrameAt, now) ? [] : [connectionLine(status, now, STATUS_WORDS)]),
     lastHeardLine(INSTRUMENTS_N2K.lastFrameLabel, bus.lastFrameAt, now),
     line(
       INSTRUMENTS_N2K.framesLabel,

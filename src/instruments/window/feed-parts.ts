@@ -1,4 +1,4 @@
-import type { CountersOf, NmeaFeedStatus } from '../feeds/feed-records.ts';
+import { type CountersOf, type NmeaFeedStatus, POSITIONS_BARE } from '../feeds/feed-records.ts';
 import { feedReasonSentence } from '../feeds/nmea-words.ts';
 import { attemptShown, duration } from './formats.ts';
 import { PRESENT_WITHIN_MS } from './instrument-monitor.ts';
@@ -12,6 +12,19 @@ export const STOPPED_AFTER_MS = PRESENT_WITHIN_MS;
 
 export const hasStopped = (lastAt: number | null, now: number): boolean =>
   lastAt !== null && now - lastAt > STOPPED_AFTER_MS;
+
+const NO_POSITION: readonly string[] = ['noPositionFromSources', POSITIONS_BARE, 'positionLost'];
+
+/** Automatic mode, which uses no instrument just now, hears what they say all the same. */
+export const isReadOn = (
+  status: NmeaFeedStatus | null,
+  lastAt: number | null,
+  now: number,
+): boolean =>
+  status?.kind === 'closed' &&
+  NO_POSITION.includes(status.reason) &&
+  lastAt !== null &&
+  !hasStopped(lastAt, now);
 
 /** Why the connection is closed, and when it is tried again. */
 export function closedSentence({ reason, retryInMs }: Extract<NmeaFeedStatus, { kind: 'closed' }>) {

@@ -6,7 +6,6 @@ import {
   type NmeaInventory,
   type NmeaSource,
   type NmeaTransportCounters,
-  POSITIONS_BARE,
 } from '../feeds/feed-records.ts';
 import { foundAdvice, foundSentence } from '../feeds/found-words.ts';
 import { feedReasonSentence } from '../feeds/nmea-words.ts';
@@ -15,6 +14,7 @@ import {
   closedSentence,
   connectionLine,
   hasStopped,
+  isReadOn,
   lastHeardLine,
   type RefusedCounts,
   refusedBetween,
@@ -102,7 +102,7 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
         status.attempt > 1 ? `Attempt ${attemptShown(status.attempt)}.` : null,
       );
     case 'closed':
-      return isReadOn(input)
+      return isReadOn(status, monitor.lastLineAt, now)
         ? say(INSTRUMENTS.noPositionHeadline, 'alarm', feedReasonSentence(status.reason))
         : say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
     case 'open': {
@@ -126,15 +126,6 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
     }
   }
 }
-
-const NO_POSITION: readonly string[] = ['noPositionFromSources', POSITIONS_BARE, 'positionLost'];
-
-/** Automatic mode, which uses no instrument just now, hears what they say all the same. */
-const isReadOn = ({ status, monitor: { lastLineAt }, now }: InstrumentsViewInput): boolean =>
-  status?.kind === 'closed' &&
-  NO_POSITION.includes(status.reason) &&
-  lastLineAt !== null &&
-  !hasStopped(lastLineAt, now);
 
 /** Automatic mode says why it has chosen none. */
 function withoutSource(status: NmeaFeedStatus, found?: NmeaInventory | null): ViewBanner {
@@ -212,7 +203,9 @@ function connectionLines(input: InstrumentsViewInput): ViewLine[] {
       text: source ? feedName(source) : INSTRUMENTS.noAddress,
       tone: source ? 'live' : 'quiet',
     },
-    ...(isReadOn(input) ? [] : [connectionLine(status, now, STATUS_WORDS)]),
+    ...(isReadOn(status, monitor.lastLineAt, now)
+      ? []
+      : [connectionLine(status, now, STATUS_WORDS)]),
     lastHeardLine(INSTRUMENTS.lastSentenceLabel, monitor.lastLineAt, now),
     {
       label: INSTRUMENTS.otherLabel,
