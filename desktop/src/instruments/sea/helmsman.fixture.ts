@@ -161,7 +161,13 @@ export class Helmsman {
       return isMeasured && !isBeacon(vessel) ? [this.#meetings(second, vessel, row) ?? []] : [];
     });
     const mustSound = near.some((truths) => truths.every((truth) => isNear(truth, 'must')));
-    const maySound = near.some((truths) => truths.some((truth) => isNear(truth, 'may')));
+    // Who has come closest since her last report may have turned: an alarm waits for the next one.
+    const isAwaited = watch.rows.some(
+      ({ encounter, target }) =>
+        encounter?.motion === 'opening' && -encounter.tcpaSeconds * 1000 < target.ageMs,
+    );
+    const maySound =
+      isAwaited || near.some((truths) => truths.some((truth) => isNear(truth, 'may')));
     const calls = watch.rows.some(({ distress }) => distress === 'active');
     const tone = this.#aboard.tone?.();
     if (calls !== (tone === 'distress')) yield `a beacon ${calls ? 'calls' : 'is silent'}: ${tone}`;
