@@ -122,6 +122,24 @@ describe('once a source is chosen', () => {
     expect(memory).toEqual(chosen('a'));
   });
 
+  it('comes back to a better one that had jumped away only once both agree', () => {
+    const sources = (at: number, gps: Partial<SourceReaderState>) => [
+      source('ais', { at, tier: 'degraded' }, wired),
+      { ...source('gps', {}, wired), fix: reading(gps) },
+    ];
+    let { memory } = choosePosition(sources(NOW, { holdingSince: NOW }), chosen('gps'), NOW);
+    const endsOn = (from: number, place: Partial<JudgedFix>) => {
+      for (let second = from; second <= from + 10; second++) {
+        const at = NOW + second * 1000;
+        const lastFix = fixed({ at, ...place });
+        ({ memory } = choosePosition(sources(at, { lastFix }), memory, at));
+      }
+      return memory.chosen;
+    };
+    expect(endsOn(3, { latitude: 42.2 })).toBe('ais');
+    expect(endsOn(14, {})).toBe('gps');
+  });
+
   it.each([
     { betterAt: [0, 9], endsOn: 'tcp' },
     { betterAt: [0, 5, 9, 10], endsOn: 'gps' },

@@ -11,6 +11,8 @@ export const CHOOSER_TUNING = {
   /** How long a source must be better in kind before a working one is left for it. */
   switchAfterMs: 10_000,
   disagreeMinM: 50,
+  /** Another chart datum puts no receiver so far away from the rest. */
+  strayedFromM: 500,
 };
 export type ChooserTuning = typeof CHOOSER_TUNING;
 
@@ -30,6 +32,8 @@ export interface ChooserMemory {
   chosen: string | null;
   /** Since when there was always a source better in kind than the chosen one, be it this or that. */
   surpassedSince?: number;
+  /** The one that was left because it had jumped. While it is elsewhere, its quality counts for nothing. */
+  strayed?: string;
 }
 export const NO_CHOICE: ChooserMemory = { chosen: null };
 
@@ -89,17 +93,26 @@ function decide(
     return best === null
       ? { memory: NO_CHOICE, event: { kind: 'lost', from, why: why ?? 'stopped' } }
       : {
-          memory: chosenNow(best),
+          memory: { chosen: best, strayed: why === 'held' ? from : undefined },
           event: { kind: 'switched', from, to: best, why: why ?? 'stopped' },
         };
 
-  const rival = eligible.find((candidate) => compareStrength(candidate, current) < 0)?.id;
-  if (rival === undefined) return { memory: chosenNow(from), event: null };
-  const { surpassedSince = now } = memory;
+  const { surpassedSince = now, strayed } = memory;
+  const isAstray = (candidate: PositionCandidate) =>
+    candidate.id === strayed &&
+    candidate.tier === current.tier &&
+    metresApart(candidate, current) > tuning.strayedFromM;
+  const rival = eligible.find(
+    (candidate) => compareStrength(candidate, current) < 0 && !isAstray(candidate),
+  )?.id;
+  if (rival === undefined) return { memory: { chosen: from, strayed }, event: null };
   return elapsedMs(surpassedSince, now) >= tuning.switchAfterMs
     ? { memory: chosenNow(rival), event: { kind: 'switched', from, to: rival, why: 'better' } }
-    : { memory: { chosen: from, surpassedSince }, event: null };
+    : { memory: { chosen: from, strayed, surpassedSince }, event: null };
 }
+
+const metresApart = (a: PositionCandidate, b: PositionCandidate): number =>
+  a.fix.lastFix && b.fix.lastFix ? haversineMetres(a.fix.lastFix, b.fix.lastFix) : 0;
 
 const chosenNow = (chosen: string): ChooserMemory => ({ chosen });
 
