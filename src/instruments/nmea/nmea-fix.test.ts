@@ -4,8 +4,13 @@ import { NmeaFixAssembler } from './nmea-fix.ts';
 const NOW = Date.parse('2027-06-01T08:00:00Z');
 const HERE = '5400.000,N,01000.000,E';
 
-const rmc = ({ status = 'A', place = HERE, motion = '10.0,084.4', mode = 'A' } = {}) =>
-  `$GPRMC,080000,${status},${place},${motion},010627,,,${mode}`;
+const rmc = ({
+  time = '080000',
+  status = 'A',
+  place = HERE,
+  motion = '10.0,084.4',
+  mode = 'A',
+} = {}) => `$GPRMC,${time},${status},${place},${motion},010627,,,${mode}`;
 const gga = ({ place = HERE, quality = '1', satellites = '08', hdop = '0.9' } = {}) =>
   `$GPGGA,080000,${place},${quality},${satellites},${hdop},12.0,M,40.0,M,,`;
 const GST = '$GPGST,080000,2.1,,,,3.0,4.0,5.0';
@@ -88,6 +93,15 @@ describe('a cycle', () => {
     });
     expect(bases).toEqual([...Array(3).fill('HDOP 0.9 · 8 SV'), 'NO HDOP']);
   });
+});
+
+it('tells of each moment once, where a GPS and an AIS unit under its talker both do', () => {
+  const ais = (time: string, place = '5400.005,N,01000.000,E') => rmc({ time, place });
+  const lines = [rmc(), ais('080000.00'), rmc({ time: '080001' }), ais('080000.00')];
+  const reader = assembler();
+  expect(hear(reader, lines)).toEqual(['RMC', '.', 'RMC', '.']);
+  // One that is elsewhere must be told, so that the boat is held.
+  expect(hear(reader, [ais('080001.00', '5410.000,N,01000.000,E')])).toEqual(['RMC']);
 });
 
 it('grades a fix without GGA as degraded', () => {

@@ -1,5 +1,5 @@
 import { forwardClock } from '../../lib/forward-clock.ts';
-import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
+import { haversineMetres, KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
 import { ReceiverGrades } from '../position-fix/quality-scale.ts';
 import {
@@ -44,6 +44,9 @@ export interface FixCycleRecord extends FixSentences {
 /** Receivers that are told apart: more than any line has. */
 const MAX_RECEIVERS = 16;
 
+/** A receiver whose clock stands still, or is set back, is heard again after this. */
+const MOMENT_MS = 1000;
+
 /**
  * Puts the sentences of one line together to fixes, each receiver's by themselves. An RMC ends each
  * fix; a receiver that sends none, or none any more, is taken by its GGA.
@@ -57,6 +60,7 @@ export class NmeaFixAssembler {
   readonly #speaking = new SpeakingReceiver<string>();
   #hasHeardGga = false;
   #bareSince: number | null = null;
+  #told: ToldFix | null = null;
   #lastCycle: FixCycleRecord | null = null;
 
   constructor({ now = Date.now }: { now?: () => number } = {}) {
@@ -89,6 +93,7 @@ export class NmeaFixAssembler {
     this.#grades.reset();
     this.#speaking.reset();
     this.#bareSince = null;
+    this.#told = null;
     return PENDING;
   }
 
@@ -145,8 +150,31 @@ export class NmeaFixAssembler {
     const cycle = told ? refusedCycle(told, sources) : this.#fix(id, sources, now);
     if (!cycle || !this.#speaking.hear(id, wordOf(cycle), now)) return PENDING;
     if (this.#speaking.hasHeir(now)) return PENDING;
+    if (cycle.outcome.kind === 'fix') {
+      const { timeOfDay } = (sources.rmc ?? sources.gga)!.fields;
+      const fix = { sample: cycle.outcome.sample, timeOfDay, at: now };
+      if (this.#isTold(fix)) return PENDING;
+      this.#told = fix;
+    }
     this.#lastCycle = cycle.record;
     return cycle.outcome;
+  }
+
+  /**
+   * Whether a second receiver under the same talker, as that of an AIS unit, says again where the boat is:
+   * she would go to and fro between their aerials.
+   */
+  #isTold({ sample, timeOfDay, at }: ToldFix): boolean {
+    const told = this.#told;
+    if (!told || told.timeOfDay === null || timeOfDay === null) return false;
+    const metres = haversineMetres(told.sample, sample);
+    return (
+      timeOfDay <= told.timeOfDay &&
+      at - told.at < MOMENT_MS &&
+      metres > 0 &&
+      metres <= RECEIVER_TUNING.aboardWithinM &&
+      wordOfFix(told.sample) !== 'tooPoorToShow'
+    );
   }
 
   /** What another receiver says of the sky, for one that says nothing of it. */
@@ -197,6 +225,13 @@ export class NmeaFixAssembler {
       if (place || !receiver.hasSentPlaces) yield { place, ...motionOf(heard) };
     }
   }
+}
+
+/** A fix with the time of day that its receiver states, and when it was heard. */
+interface ToldFix {
+  sample: FixSample;
+  timeOfDay: number | null;
+  at: number;
 }
 
 interface Cycle {
