@@ -116,6 +116,18 @@ it('reads a network by its source, whatever kind of lines arrives', async () => 
   expect(headline()).toBe('MESSAGES ARRIVING');
 });
 
+it('shows who is on the only network aboard while its GPS searches', async () => {
+  const source = { kind: 'can', interface: 'can0' };
+  const network = { id: 'can:can0', label: 'Backbone', tier: 'wired', state: 'identified', source };
+  answers.source = ok(null);
+  answers.inventory = ok({ ...found(null), sources: [network] });
+  answers.status = ok({ kind: 'closed', reason: 'noPositionFromSources', retryInMs: 5000 });
+  await reading.readAll();
+  reading.takeLines(['@21F802FF03#00']);
+  expect(headline()).toBe(INSTRUMENTS.noPositionHeadline);
+  expect(reading.view()?.talkers).toMatchObject([{ talker: 'ADDRESS 3' }]);
+});
+
 it('tells of found instruments only while it is they that are read', async () => {
   await reading.readAll();
   expect(reading.inventory).toBeNull();

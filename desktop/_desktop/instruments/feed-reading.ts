@@ -16,6 +16,7 @@ import type {
 import {
   asNmeaCanInterfaces,
   asNmeaInventory,
+  awaitsPick,
 } from '../../../src/instruments/feeds/inventory-checks.ts';
 import { asChartPositionUse } from '../../../src/instruments/feeds/position-use-check.ts';
 import { isN2kLine } from '../../../src/instruments/n2k/frame.ts';
@@ -134,7 +135,7 @@ export class FeedReading {
     const found = sources.find(({ id }) => id === chosen?.position)?.source;
     // What a lost source has sent stays in sight until there is another one.
     const lost = this.#status?.kind === 'off' ? null : this.#source;
-    const source = pinned ?? found ?? lost;
+    const source = pinned ?? found ?? lost ?? this.#loneNetwork();
     this.#isPinned = pinned !== null;
     const before = this.#source;
     const isAnother = before !== null && (!source || feedName(source) !== feedName(before));
@@ -146,6 +147,15 @@ export class FeedReading {
     this.#source = source;
     if (this.isBus) void this.readCanInterface();
     return isAnother;
+  }
+
+  /** Where nothing but a network is read, it is shown also before any device on it gives a position. */
+  #loneNetwork(): NmeaSource | null {
+    const { inventory } = this;
+    const read = inventory?.sources.filter(
+      (source) => source.state === 'identified' && !awaitsPick(inventory, source),
+    );
+    return read?.every(({ source }) => isBusSource(source)) ? (read[0]?.source ?? null) : null;
   }
 
   async readCounters(): Promise<void> {
