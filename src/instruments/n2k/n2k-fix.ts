@@ -126,7 +126,8 @@ export class N2kFixAssembler {
     const isEmpty = this.#staysEmpty(message, now);
     const said = gnss ? this.#fullWord(gnss, source, now) : this.#rapidWord(message, now);
     const word = isEmpty ? 'noFix' : said;
-    if (word && this.#speaking.hear(source, word, now) && source !== pinned)
+    const place = gnss ? gnss.position : readRapidPosition(message.data);
+    if (word && this.#speaking.hear(source, word, now, place) && source !== pinned)
       this.#beginWith(source, now);
     if (source === this.pinned)
       return isEmpty ? this.#closeEmpty(source, now) : this.#hear(message, gnss, now);

@@ -148,7 +148,9 @@ export class NmeaFixAssembler {
     receiver.endFix();
     const told = reportedRefusal(refusalsOf(sources));
     const cycle = told ? refusedCycle(told, sources) : this.#fix(id, sources, now);
-    if (!cycle || !this.#speaking.hear(id, wordOf(cycle), now)) return PENDING;
+    if (!cycle) return PENDING;
+    const place = cycle.outcome.kind === 'fix' ? cycle.outcome.sample : null;
+    if (!this.#speaking.hear(id, wordOf(cycle), now, place)) return PENDING;
     if (this.#speaking.hasHeir(now)) return PENDING;
     if (cycle.outcome.kind === 'fix') {
       const { timeOfDay } = (sources.rmc ?? sources.gga)!.fields;

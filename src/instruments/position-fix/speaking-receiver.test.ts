@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { destinationPoint } from '../../lib/geodesy.ts';
-import { lenderOfMotion } from './speaking-receiver.ts';
+import { lenderOfMotion, SpeakingReceiver } from './speaking-receiver.ts';
 
 const HERE = { latitude: 42, longitude: -71 };
 const moving = { speedMps: 3, courseDegreesTrue: 90 };
@@ -20,3 +20,21 @@ it.each([
   const lender = lenderOfMotion(fix, () => [{ place: HERE, ...still }, other]);
   expect(lender).toBe(lends ? other : null);
 });
+
+it.each([
+  { beside: 'one that still has the boat where she was', word: 'fullFix', speaks: 'other' },
+  { beside: 'one that has lost its fix', word: 'noFix', speaks: 'first' },
+] as const)(
+  'a receiver that leaps away, beside $beside: the $speaks speaks',
+  ({ word, speaks }) => {
+    const receivers = new SpeakingReceiver<string>();
+    const away = destinationPoint(HERE, 90, 20_000);
+    for (let now = 0; now < 10_000; now += 1000) {
+      receivers.hear('first', 'fullFix', now, now < 5000 ? HERE : away);
+      receivers.hear('other', word, now + 500, HERE);
+    }
+    expect(receivers.id).toBe(speaks);
+    // Better than none, once the other is silent.
+    expect(receivers.hear('first', 'fullFix', 15_000, away)).toBe(true);
+  },
+);

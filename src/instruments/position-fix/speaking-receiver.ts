@@ -1,7 +1,9 @@
 import { haversineMetres, KNOTS_PER_MPS, type Position } from '../../lib/geodesy.ts';
 import { makesWay } from '../ais/encounter.ts';
+import { FIX_PLAUSIBILITY_TUNING } from './fix-plausibility.ts';
 import { FIX_QUALITY_TUNING } from './fix-quality.ts';
 import { type FixSample, statedAccuracy } from './fix-sample.ts';
+import { saidLately } from './said-lately.ts';
 
 export const RECEIVER_TUNING = {
   /** After so long without a fix, a receiver gives way to another that has one. */
@@ -38,6 +40,10 @@ export class SpeakingReceiver<Id> {
   /** When another one last had a fix. */
   #heirAt = NEVER;
   readonly #others = new Set<Id>();
+  /** Where each one last had the boat. */
+  readonly #places = new Map<Id, Position & { at: number }>();
+  /** The one that was left because it had the boat leap away. */
+  #strayed: Id | null = null;
 
   constructor(givesWayAfterMs = RECEIVER_TUNING.givesWayAfterMs) {
     this.#givesWayAfterMs = givesWayAfterMs;
@@ -58,8 +64,9 @@ export class SpeakingReceiver<Id> {
   }
 
   /** Takes a receiver's word; true when it is the one that speaks. */
-  hear(id: Id, word: ReceiverWord, now: number): boolean {
-    const rank = RANKS[word];
+  hear(id: Id, word: ReceiverWord, now: number, place: Position | null): boolean {
+    const isPlaced = place !== null && RANKS[word] >= RANKS.position;
+    const rank = RANKS[isPlaced && this.#isAstray(id, place, now) ? 'noFix' : word];
     const hasPlace = rank >= RANKS.position;
     if (id !== this.#id) {
       if (this.#id !== null && now - this.#saidAt[rank]! <= this.#givesWayAfterMs) {
@@ -83,6 +90,29 @@ export class SpeakingReceiver<Id> {
     this.#id = null;
     this.#forget();
     this.#others.clear();
+    this.#places.clear();
+    this.#strayed = null;
+  }
+
+  /** Whether a receiver has the boat leap away from where another one still has her. */
+  #isAstray(id: Id, place: Position, now: number): boolean {
+    const last = this.#id === null ? null : saidLately(this.#places.get(this.#id), now);
+    if (last && leaps(last, place, now)) {
+      if (id === this.#id && this.#isConfirmed(last, now)) this.#strayed = id;
+      if (id === this.#strayed) return true;
+    }
+    if (this.#places.has(id) || this.#places.size <= MAX_OTHERS)
+      this.#places.set(id, { ...place, at: now });
+    return false;
+  }
+
+  #isConfirmed(last: Position, now: number): boolean {
+    return [...this.#places].some(
+      ([id, place]) =>
+        id !== this.#id &&
+        saidLately(place, now) !== null &&
+        haversineMetres(last, place) <= RECEIVER_TUNING.aboardWithinM,
+    );
   }
 
   #forget(): void {
@@ -93,6 +123,14 @@ export class SpeakingReceiver<Id> {
   #keepOther(id: Id): void {
     if (this.#others.size < MAX_OTHERS) this.#others.add(id);
   }
+}
+
+/** Whether no boat gets there in the time since. */
+function leaps(last: Position & { at: number }, place: Position, now: number): boolean {
+  const { jumpAboveKnots, jumpMinimumM } = FIX_PLAUSIBILITY_TUNING;
+  const metres = haversineMetres(last, place);
+  const seconds = (now - last.at) / 1000;
+  return metres >= jumpMinimumM && metres * KNOTS_PER_MPS > jumpAboveKnots * seconds;
 }
 
 type Motion = Pick<FixSample, 'speedMps' | 'courseDegreesTrue'>;

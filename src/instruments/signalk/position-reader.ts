@@ -110,7 +110,7 @@ export class SignalKPositionReader {
       return isOther ? PENDING : this.#skipMalformed();
     }
     const sample = position && !isNoFix ? this.#fix(source, position, now) : null;
-    const speaks = this.#speaking.hear(source, sample ? wordOfFix(sample) : 'noFix', now);
+    const speaks = this.#speaking.hear(source, sample ? wordOfFix(sample) : 'noFix', now, sample);
     if (!speaks || this.#speaking.hasHeir(now)) return PENDING;
     if (sample) return { kind: 'fix', sample };
     return refusal?.said ? { kind: 'noFix', said: refusal.said } : { kind: 'noFix' };
