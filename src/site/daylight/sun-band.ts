@@ -48,6 +48,8 @@ export function asBandMark(value: unknown): BandMark | null {
 
 const STEP_MS = 5 * 60_000;
 const LONGEST_MS = 7 * 24 * 3_600_000;
+/** Farther west, where she may have sailed since, the same light began later. */
+const LATER_MS = 3_600_000;
 
 /** Looks at the sun every five minutes since: the device may have slept through a whole day. */
 export function pauseStillHolds(
@@ -59,7 +61,7 @@ export function pauseStillHolds(
   if (!mark || mark.band !== committed) return false;
   const end = Math.max(mark.at, nowMs - STEP_MS);
   if (end - mark.at > LONGEST_MS) return false;
-  for (let at = mark.at; ; at += STEP_MS) {
+  for (let at = mark.at + LATER_MS; ; at += STEP_MS) {
     const looked = Math.min(at, end);
     if (themeBandFor(solarAltitude(looked, place.lat, place.lon)) !== mark.band) return false;
     if (looked === end) return true;

@@ -71,6 +71,11 @@ it.each([
   expect(pauseStillHolds(mark, committed, now, PLACE)).toBe(stands);
 });
 
+it('a decision of nightfall stands as she sails west, where the night began later', () => {
+  const nightfall = { band: 'night', at: at('18:34') } as const;
+  expect(pauseStillHolds(nightfall, 'night', at('23:00'), { lat: 0, lon: -2 })).toBe(true);
+});
+
 it('lets no decision stand for more than a week, where the sun never sets', () => {
   const mark = { band: 'day', at: Date.parse('2024-06-10T12:00Z') } as const;
   const pole = { lat: 89, lon: 0 };
