@@ -24,12 +24,18 @@ export interface SunBand {
 
 export const NO_BAND: SunBand = { committed: null, candidate: null };
 
-export function followSun(band: SunBand, altitudeDegrees: number, nowMs: number): SunBand {
+/** After a sleep nothing is waited for: a device that wakes in the dark must not dazzle. */
+export function followSun(
+  band: SunBand,
+  altitudeDegrees: number,
+  nowMs: number,
+  lookedAt: number,
+): SunBand {
   const theme = themeBandFor(altitudeDegrees);
   const { committed, candidate } = band;
   if (committed === null || theme === committed) return { committed: theme, candidate: null };
   const waiting = candidate?.theme === theme ? candidate : { theme, since: nowMs };
-  return nowMs - waiting.since >= DWELL_MS
+  return nowMs - Math.min(waiting.since, lookedAt) >= DWELL_MS
     ? { committed: theme, candidate: null }
     : { committed, candidate: waiting };
 }

@@ -160,6 +160,7 @@ export class AutoTheme {
       mode: readPreference(PREFERENCES.themeAutomation),
       readsSky: readPreference(PREFERENCES.nightWatch),
       nowMs: this.#now(),
+      lookedAt: this.state.get().sky.at,
       place: this.#place,
       band: this.#band,
       pick: readPreference(PREFERENCES.chartTheme),

@@ -19,8 +19,10 @@ it.each([
 
 describe('a new band', () => {
   const follow = (readings: readonly [altitude: number, seconds: number][]) =>
-    readings.reduce((band, [altitude, s]) => followSun(band, altitude, s * 1000), NO_BAND)
-      .committed;
+    readings.reduce((band, [altitude, s], index) => {
+      const [, before] = readings[index - 1] ?? [0, s];
+      return followSun(band, altitude, s * 1000, before * 1000);
+    }, NO_BAND).committed;
 
   it.each<{ name: string; readings: [number, number][]; theme: string }>([
     { name: 'counts at once when there is none', readings: [[0, 0]], theme: 'dusk' },
@@ -42,6 +44,14 @@ describe('a new band', () => {
         [0, 100],
       ],
       theme: 'dusk',
+    },
+    {
+      name: 'counts at once for a device that has slept',
+      readings: [
+        [0, 0],
+        [-20, 9_000],
+      ],
+      theme: 'night',
     },
     {
       name: 'waits anew after a step back',
@@ -88,6 +98,7 @@ describe('as the light changes', () => {
     mode: 'auto',
     readsSky: false,
     nowMs: NIGHT,
+    lookedAt: NIGHT - 60_000,
     place: PLACE,
     // Has waited long enough.
     band: { committed: 'dusk', candidate: { theme: 'night', since: NIGHT - 90_000 } },
@@ -98,6 +109,7 @@ describe('as the light changes', () => {
   };
   const toDay = {
     nowMs: DAY,
+    lookedAt: DAY - 60_000,
     band: { committed: 'dusk', candidate: { theme: 'day', since: DAY - 90_000 } },
   } as const;
   const nightAct = { band: 'night', at: at('04:00') } as const;

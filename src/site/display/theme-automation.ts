@@ -21,6 +21,8 @@ export interface ThemeSituation {
   /** Follow the sun although the mode is off, because something else needs to know. */
   readsSky: boolean;
   nowMs: number;
+  /** When the sun was last looked at. */
+  lookedAt: number;
   place: SunPlace;
   band: SunBand;
   /** The theme that the user has picked. */
@@ -51,7 +53,7 @@ export const shownTheme = (
 ): ChartTheme => (mode === 'auto' && !pause && committed ? committed : pick);
 
 export function evaluateAutoTheme(situation: ThemeSituation): AutoThemeOutcome {
-  const { mode, readsSky, nowMs, place, pick } = situation;
+  const { mode, readsSky, nowMs, lookedAt, place, pick } = situation;
   const quiet = {
     pause: null,
     releasesRedNight: false,
@@ -61,7 +63,7 @@ export function evaluateAutoTheme(situation: ThemeSituation): AutoThemeOutcome {
   if (mode === 'off' && !readsSky) return { altitudeDegrees: null, band: NO_BAND, ...quiet };
 
   const altitudeDegrees = solarAltitude(nowMs, place.lat, place.lon);
-  const band = followSun(situation.band, altitudeDegrees, nowMs);
+  const band = followSun(situation.band, altitudeDegrees, nowMs, lookedAt);
   if (mode === 'off') return { altitudeDegrees, band, ...quiet };
 
   const before = situation.band.committed;
