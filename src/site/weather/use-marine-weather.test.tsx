@@ -107,6 +107,16 @@ it('knows by the next round that she has crossed into another zone', async () =>
   expect(weather.zone?.name).toBe('Bar');
 });
 
+it('keeps the zone outside in a creek that belongs to none, but not for long', async () => {
+  await show();
+  nws.zone.mockResolvedValue(null);
+  await sailTo(42 + 2 * MILE);
+  await pass(10 * MINUTE_MS);
+  expect(weather).toMatchObject({ zone: ZONE, warnings: { status: 'ready' } });
+  await sailTo(42 + 6 * MILE);
+  expect(weather.warnings).toMatchObject({ status: 'failed', failure: 'noZone' });
+});
+
 it('asks by the next round for the station as it lies from where she is', async () => {
   await show();
   await sailTo(42 + 4 * MILE);

@@ -15,6 +15,7 @@ import {
 import type { MarineZone } from './marine-zone.ts';
 import { type NwsClient, NwsError } from './nws-client.ts';
 import { useRepeated } from './use-repeated.ts';
+import { SAME_PLACE_METRES } from './use-weather-place.ts';
 
 const REFRESH_MS = 600_000;
 const TICK_MS = 15_000;
@@ -70,11 +71,13 @@ function useBulletins({ nws, place, lastFix }: WeatherSources): Bulletins {
 
       set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
       const here = lastFix() ?? place;
-      if (!known.current || haversineMetres(known.current.place, here) > SAME_ZONE_METRES) {
+      const movedMetres = known.current ? haversineMetres(known.current.place, here) : Infinity;
+      if (!known.current || movedMetres > SAME_ZONE_METRES) {
         try {
           const zone = await nws.zone(here.latitude, here.longitude, signal);
-          if (!zone) return failAll('noZone');
-          known.current = { place: here, zone };
+          if (zone) known.current = { place: here, zone };
+          // Creeks and harbours belong to no zone: there the water outside still counts.
+          else if (!known.current || movedMetres > SAME_PLACE_METRES) return failAll('noZone');
         } catch (error) {
           return failAll(nwsFailureOf(error));
         }

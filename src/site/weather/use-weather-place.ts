@@ -4,7 +4,8 @@ import type { BoatPosition } from '../position/boat-position.ts';
 import { usableFix } from '../position/position-reading.ts';
 import { usePositionFact } from '../position/use-boat-position.ts';
 
-const SAME_PLACE_METRES = 5 * METRES_PER_NM;
+/** Within it the weather is the same. */
+export const SAME_PLACE_METRES = 5 * METRES_PER_NM;
 
 /** Where the boat is, until she is five miles on; also while her position is lost. */
 export function useWeatherPlace(boat: Pick<BoatPosition, 'get' | 'subscribe'>): Position | null {
