@@ -51,8 +51,9 @@ export function redNightAtNight(
       place,
     );
     if (isTonights) return { record, redNight: null };
+    // What it switched on in an earlier night is still its own to switch off.
     return isRedNight
-      ? { record: { at, owned: false }, redNight: null }
+      ? { record: { at, owned: record?.owned ?? false }, redNight: null }
       : { record: { at, owned: true }, redNight: true };
   }
   return record?.owned

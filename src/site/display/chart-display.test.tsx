@@ -121,6 +121,17 @@ describe('red night', () => {
     wait('22:00');
     expect(display.isRedNight).toBe(false);
   });
+
+  it('ends by day on a device that slept from one night into the next', () => {
+    writePreference(PREFERENCES.themeAutomation, 'off');
+    writePreference(PREFERENCES.nightWatchRedNight, true);
+    open('21:00');
+    act(() => vi.setSystemTime(at('21:00') + 86_400_000));
+    pass(60);
+    expect(display.isRedNight).toBe(true);
+    pass(15 * 3600);
+    expect(display.isRedNight).toBe(false);
+  });
 });
 
 it('shows the faded controls for ten seconds after a touch, and while a panel is open', () => {
