@@ -5,3 +5,9 @@ export const clockTime = (at: number): string =>
     minute: '2-digit',
     hourCycle: 'h23',
   });
+
+/** The device's time zone at that moment: "EST", "GMT+1". */
+export const timeZoneAt = (instant: number): string =>
+  new Intl.DateTimeFormat(undefined, { timeZoneName: 'short' })
+    .formatToParts(instant)
+    .find(({ type }) => type === 'timeZoneName')?.value ?? '';

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { timeZoneAt } from '../../lib/clock-time.ts';
 import styles from './TidePanel.module.css';
 import { nextHighAndLow, type TideExtreme, withoutRipples } from './tide-extremes.ts';
 import {
@@ -6,7 +7,6 @@ import {
   formatTideHeight,
   formatTideMoment,
   type TideUnit,
-  timeZoneAt,
 } from './tide-formats.ts';
 import type { TideReading } from './tide-reading.ts';
 import type { TideDirection, TideSample } from './tide-sample.ts';

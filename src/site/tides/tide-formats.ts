@@ -1,4 +1,4 @@
-import { clockTime } from '../../lib/clock-time.ts';
+import { clockTime, timeZoneAt } from '../../lib/clock-time.ts';
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { type DistanceUnits, FEET_PER_METRE, formatLength, isImperial } from '../../lib/units.ts';
 
@@ -31,12 +31,6 @@ export function formatTideMoment(instant: number, now: number): string {
     .filter(Boolean)
     .join(' ');
 }
-
-/** The device's time zone at that moment: "EST", "GMT+1". */
-export const timeZoneAt = (instant: number): string =>
-  new Intl.DateTimeFormat(undefined, { timeZoneName: 'short' })
-    .formatToParts(instant)
-    .find(({ type }) => type === 'timeZoneName')?.value ?? '';
 
 /** Null for a distance that isn't known. */
 export function formatStationDistance(meters: number, units: DistanceUnits): string | null {

@@ -1,3 +1,4 @@
+import { timeZoneAt } from '../../lib/clock-time.ts';
 import { hazardEnd, hazardState, isShortFuse } from './hazard-state.ts';
 import type { AttributedText, NwsHazard } from './hazards.ts';
 import styles from './weather.module.css';
@@ -39,10 +40,12 @@ function endWords(hazard: NwsHazard, now: number): string {
   const end = hazardEnd(hazard);
   if (end === null) return WARNINGS_WORDS.noEnd;
   const isOfMessage = (code?.ends ?? ends) === null;
+  // The office writes its own times below, in the zone of its waters.
+  const clock = (time: number) => `${momentText(time, now)} ${timeZoneAt(time)}`;
   if (expires !== null && (isOfMessage || (expires <= now && now < end))) {
-    return WARNINGS_WORDS.currentUntil(momentText(expires, now));
+    return WARNINGS_WORDS.currentUntil(clock(expires));
   }
-  return WARNINGS_WORDS.inForceUntil(momentText(end, now));
+  return WARNINGS_WORDS.inForceUntil(clock(end));
 }
 
 const AttributedQuote = ({ quote }: { quote: AttributedText }) => (

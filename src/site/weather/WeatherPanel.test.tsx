@@ -64,7 +64,8 @@ describe('warnings', () => {
     );
     const text = panel({ alerts: alerts([advice]) });
     expect(text).toContain('ISSUING OFFICE NOT GIVEN IN THIS MESSAGE');
-    expect(text).toContain('ISSUE TIME NOT GIVEN · MESSAGE CURRENT UNTIL 16:05');
+    // With its zone: the office may write of another one.
+    expect(text).toMatch(/ISSUE TIME NOT GIVEN · MESSAGE CURRENT UNTIL 16:05 [A-Z]{3}/);
   });
 });
 
