@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useIsPressing } from '../chart-frame/pressing-matters.ts';
 import { TideRail } from './TideRail.tsx';
+import { formatTideMoment } from './tide-formats.ts';
 
 vi.mock('../backend/backend.ts', () => ({
   mirlRestUrl: 'https://b.example/rest/v1/',
@@ -45,11 +46,7 @@ const show = (lat = 42, lon = -71) =>
 
 it('says in one sentence how the tide stands, and that the station is far', async () => {
   await show();
-  const at = new Date(NOON).toLocaleTimeString([], {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  });
+  const at = formatTideMoment(NOON, NOON - 3 * HOUR_MS);
   expect(chip().getAttribute('aria-label')).toMatch(
     `Tide at Boston: 1.00 m above chart datum, the water is rising, next high water at ${at}. Far station`,
   );
@@ -95,6 +92,7 @@ it('needs the room of what only offers itself while its panel is open', async ()
 });
 
 it('still knows the next tides after a night on the screen', async () => {
+  vi.setSystemTime(new Date(2025, 2, 3, 15));
   await show();
   await press();
   expect(page.querySelector('h3')?.textContent).toMatch(/TIMES IN \S/);
