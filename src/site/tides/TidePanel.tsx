@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { timeZoneAt } from '../../lib/clock-time.ts';
 import styles from './TidePanel.module.css';
-import { nextHighAndLow, type TideExtreme, withoutRipples } from './tide-extremes.ts';
+import { nextHighAndLow, type TideExtreme } from './tide-extremes.ts';
 import {
   formatStationDistance,
   formatTideHeight,
@@ -90,7 +90,7 @@ function Upcoming({
   after: number;
   unit: TideUnit;
 }) {
-  const next = nextHighAndLow(withoutRipples(extremes), after);
+  const next = nextHighAndLow(extremes, after);
   return (
     <div>
       <h3 className={styles.heading}>

@@ -64,6 +64,18 @@ it('does not pass a tide that hardly rises for slack water', async () => {
   expect(page.textContent).toContain('not of the current');
 });
 
+it('marks no pause of the tide as high and low water on the curve', async () => {
+  const pausing = [
+    { name: 'S1', amplitude_m: 0.3, phase_utc_deg: 0, speed_dph: 15 },
+    { name: 'S2', amplitude_m: 0.08, phase_utc_deg: 0, speed_dph: 30 },
+  ];
+  answer = { ...STATION, harmonics: pausing };
+  await show(46);
+  await press();
+  const curve = page.querySelector('[role=slider]')?.getAttribute('aria-label');
+  expect(curve?.match(/High|Low/g)).toEqual(['High', 'Low']);
+});
+
 it('calls no station the nearest while nobody can tell', async () => {
   await show(43);
   expect(chip().getAttribute('aria-label')).toContain('this is the nearest NOAA station there is');

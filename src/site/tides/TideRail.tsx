@@ -12,6 +12,7 @@ import { TideCurve } from './TideCurve.tsx';
 import { TidePanel } from './TidePanel.tsx';
 import styles from './TideRail.module.css';
 import { TideStationMarker } from './TideStationMarker.tsx';
+import { withoutRipples } from './tide-extremes.ts';
 import { formatTideHeight, type TideUnit } from './tide-formats.ts';
 import { sampleTideCurve, type TideBasis, tideExtremesBetween } from './tide-sample.ts';
 import { spokenTide, TIDE_WORDS } from './tide-words.ts';
@@ -105,7 +106,7 @@ function PredictedTide({
     [basis, start, end],
   );
   const upcoming = useMemo(
-    () => tideExtremesBetween(basis, start, start + BEFORE_MS + NEXT_MS),
+    () => withoutRipples(tideExtremesBetween(basis, start, start + BEFORE_MS + NEXT_MS)),
     [basis, start],
   );
   const extremes = useMemo(() => upcoming.filter(({ time }) => time <= end), [upcoming, end]);
