@@ -162,6 +162,17 @@ describe('a failure', () => {
     });
   });
 
+  it('to tell the zone costs a boat under way no warnings', async () => {
+    await show();
+    nws.zone.mockRejectedValue(new NwsError('http', 'NWS zones returned 500'));
+    await sailTo(42 + 2 * MILE);
+    await pass(10 * MINUTE_MS);
+    expect(weather).toMatchObject({ zone: ZONE, warnings: { status: 'ready', ageMs: 0 } });
+    nws.zone.mockResolvedValue({ ...ZONE, name: 'Bar' });
+    await pass(MINUTE_MS);
+    expect(weather.zone?.name).toBe('Bar');
+  });
+
   it('is over as soon as the device has its network again', async () => {
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
     nws.zone.mockRejectedValueOnce(new NwsError('network', 'gone'));

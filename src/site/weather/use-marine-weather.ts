@@ -72,17 +72,22 @@ function useBulletins({ nws, place, lastFix }: WeatherSources): Bulletins {
       set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
       const here = lastFix() ?? place;
       const movedMetres = known.current ? haversineMetres(known.current.place, here) : Infinity;
-      if (!known.current || movedMetres > SAME_ZONE_METRES) {
+      // Creeks and harbours belong to no zone: there the water outside still counts.
+      const near = movedMetres < SAME_PLACE_METRES ? known.current?.zone : null;
+      let zone = near;
+      let zoneFailure: NwsFailure | null = null;
+      if (movedMetres > SAME_ZONE_METRES) {
         try {
-          const zone = await nws.zone(here.latitude, here.longitude, signal);
-          if (zone) known.current = { place: here, zone };
-          // Creeks and harbours belong to no zone: there the water outside still counts.
-          else if (!known.current || movedMetres > SAME_PLACE_METRES) return failAll('noZone');
+          const found = await nws.zone(here.latitude, here.longitude, signal);
+          if (found) known.current = { place: here, zone: found };
+          zone = found ?? near;
         } catch (error) {
-          return failAll(nwsFailureOf(error));
+          zoneFailure = nwsFailureOf(error);
+          // The service may still know its warnings.
+          if (!near || zoneFailure !== 'http') return failAll(zoneFailure);
         }
       }
-      const { zone } = known.current;
+      if (!zone) return failAll('noZone');
       // What was told of the zone before must not stand under the name of this one.
       set((kept) =>
         kept.zone?.id === zone.id ? { zone } : { zone, alerts: ASKED, forecast: ASKED },
@@ -97,7 +102,7 @@ function useBulletins({ nws, place, lastFix }: WeatherSources): Bulletins {
         .forecast(zone, signal)
         .then(ready, (error) => failed(nwsFailureOf(error)));
       set(() => ({ forecast }));
-      return cutOffBy(alerts.failure) ?? cutOffBy(forecast.failure);
+      return cutOffBy(zoneFailure) ?? cutOffBy(alerts.failure) ?? cutOffBy(forecast.failure);
     },
     [nws, place, lastFix],
   );
