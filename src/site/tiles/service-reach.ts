@@ -42,7 +42,7 @@ export class ServiceReach {
  * Any answer will do. The worker that keeps tiles leaves this kind of request to the network, and a
  * login page on the way may not be read from here.
  */
-async function tileServiceAnswers(): Promise<boolean> {
+export async function tileServiceAnswers(): Promise<boolean> {
   const address = `${RESOLVED_TILE_BASE_URL.replace(/\/+$/, '')}/v1/tiles/${DEFAULT_REGION}/tiles.json`;
   const signal = AbortSignal.timeout(PATIENCE_MS);
   return fetch(address, { method: 'HEAD', cache: 'no-store', signal }).then(

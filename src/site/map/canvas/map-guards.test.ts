@@ -61,3 +61,22 @@ it('asks for failed tiles after the network has last changed, while they can be 
   await pass(20_000);
   expect(refreshedAt).toHaveLength(7);
 });
+
+it('leaves a build for a newer one only while that can be had', async () => {
+  const ask = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
+  vi.stubGlobal('fetch', ask);
+  const { map } = fakeRenderer({});
+  const chart = { tiles: ['https://t/v1/tiles/CHART/{z}/{x}/{y}.mvt?v=a'], setTiles: vi.fn() };
+  Object.assign(map, { getStyle: () => ({ sources: { chart } }), getSource: () => chart });
+  // The token that a short line has brought outlives it.
+  const provider = { transformRequest: () => undefined, currentBuildTags: () => ({ CHART: 'b' }) };
+  const stop = guardTiles(map, provider, { CHART: 'a' });
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(ask).toHaveBeenCalled();
+  expect(chart.setTiles).not.toHaveBeenCalled();
+  vi.stubGlobal('fetch', async () => new Response());
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(chart.setTiles).toHaveBeenCalledOnce();
+  stop();
+  vi.unstubAllGlobals();
+});

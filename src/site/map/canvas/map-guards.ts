@@ -4,6 +4,7 @@ import { createTileProbe, createTileStallWatchdog } from '../../../lib/map/tile-
 import { refreshErroredTiles, trackErroredTiles } from '../../tiles/errored-tiles.ts';
 import type { BuildTags, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { onNetworkChange } from '../../tiles/page-signals.ts';
+import { tileServiceAnswers } from '../../tiles/service-reach.ts';
 import { postBuildTagsToWorker } from '../../tiles/tile-worker.ts';
 import { changedBuildTags, createBuildTagSettle, repointBuildTags } from './build-cutover.ts';
 import { createGlyphRetry, createTileRetry, wakeFailedTiles } from './failed-loads.ts';
@@ -103,13 +104,14 @@ function retryFailures(map: RendererMap, provider: TileProvider, canSign: () => 
 function followBuilds(map: RendererMap, provider: TileProvider, buildTags: BuildTags) {
   const settle = createBuildTagSettle();
   let pinned = buildTags;
-  return () => {
+  return async () => {
     const offered = provider.currentBuildTags?.();
     const hasSources = hasStyle(map) && Object.keys(pinned).some((set) => map.getSource(set));
     if (!offered || !hasSources) return;
     const changes = settle.ready(changedBuildTags(pinned, offered), Date.now());
     const sets = Object.keys(changes);
-    if (sets.length === 0) return;
+    // The stored tiles go with the old build: a line that is gone again would leave no chart at all.
+    if (sets.length === 0 || !(await tileServiceAnswers()) || !hasStyle(map)) return;
     pinned = { ...pinned, ...changes };
     postBuildTagsToWorker(pinned);
     try {
