@@ -13,7 +13,7 @@ const PATIENCE_MS = 8_000;
 export class ServiceReach {
   readonly isCutOff = createValueStore(false);
   readonly #answers: () => Promise<boolean>;
-  #isAsking = false;
+  #asking: Promise<void> | null = null;
   #isStopped = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -21,12 +21,18 @@ export class ServiceReach {
     this.#answers = answers;
   }
 
-  async ask(): Promise<void> {
-    if (this.#isAsking || this.#isStopped) return;
-    this.#isAsking = true;
+  /** Settles with the answer; who asks meanwhile shares it. */
+  ask(): Promise<void> {
+    this.#asking ??= this.#ask().finally(() => {
+      this.#asking = null;
+    });
+    return this.#asking;
+  }
+
+  async #ask(): Promise<void> {
+    if (this.#isStopped) return;
     clearTimeout(this.#timer);
     const isThere = await this.#answers();
-    this.#isAsking = false;
     if (this.#isStopped) return;
     this.isCutOff.set(!isThere);
     if (!isThere) this.#timer = setTimeout(() => this.ask(), ASK_AGAIN_MS);

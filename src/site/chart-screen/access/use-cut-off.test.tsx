@@ -31,10 +31,11 @@ it('turns to the charts on the device where a dead line leaves gaps, but not for
   ask.mockImplementationOnce(dead);
   await failTile();
   await pass(60_000);
+  await failTile();
   ask.mockImplementation(dead);
   window.dispatchEvent(new Event('offline'));
   await pass(60_000);
-  // The line was back at once, and then all that was asked for had been drawn.
+  // The line was back at once, or there all the time: what was asked for had been drawn.
   expect(noteCutOff).not.toHaveBeenCalled();
   await failTile();
   await pass(20_000);

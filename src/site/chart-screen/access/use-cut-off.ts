@@ -1,5 +1,5 @@
 import type { MapEventType, Map as RendererMap } from 'maplibre-gl';
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { tileOfEvent } from '../../../lib/map/renderer-questions.ts';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { ServiceReach } from '../../tiles/service-reach.ts';
@@ -20,15 +20,17 @@ export function useCutOff(
   const [reach, setReach] = useState<ServiceReach | null>(null);
   const [hasGaps, setGaps] = useState(false);
   const hadPack = useRef(false);
+  const lacksAccess = useEffectEvent(() => isCutOff(state));
   useEffect(() => {
     if (drawsPack) hadPack.current = true;
     if (!map || drawsPack) return;
     const watched = new ServiceReach();
     const ask = () => void watched.ask();
-    const noteError = (event: MapEventType['error']) => {
+    const noteError = async (event: MapEventType['error']) => {
       if (!tileOfEvent(event)) return;
-      setGaps(true);
-      if (!Reflect.get(event.error, 'status')) ask();
+      if (!Reflect.get(event.error, 'status')) await watched.ask();
+      // While the service is there, the tile comes with the next try.
+      if (lacksAccess() || watched.isCutOff.get()) setGaps(true);
     };
     map.on('error', noteError);
     window.addEventListener('offline', ask);
