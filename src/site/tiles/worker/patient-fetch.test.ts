@@ -106,9 +106,9 @@ it('gives up a dead connection, and lets a slow one go on', async () => {
   await vi.advanceTimersByTimeAsync(80_000);
   expect((await slow).status).toBe(200);
   expect(given).toEqual([]);
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(35_000);
   expect(await dead).toBe('TimeoutError');
-  expect(given).toHaveLength(3);
+  expect(given).toHaveLength(1);
 });
 
 it('lets six tiles wait for a retry and 32 for their turn, and gives up the rest at once', async () => {

@@ -52,7 +52,8 @@ export class PatientFetch {
     try {
       return { answer: await this.#fetchWhole(request) };
     } catch (failure) {
-      if (failure instanceof Error && failure.name === 'AbortError') throw failure;
+      // On a dead line the next try would take as long, and all that wait for their turn even longer.
+      if (failure instanceof Error && /^(Abort|Timeout)Error$/.test(failure.name)) throw failure;
       return { failure };
     }
   }
