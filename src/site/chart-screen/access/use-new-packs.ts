@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useRef } from 'react';
+import { renewTiles } from '../../../lib/map/corrections/tile-requests.ts';
 import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import type { ChartSourceChoice } from '../../tiles/packs/chart-source.ts';
 
@@ -20,6 +21,6 @@ export function useNewPacks(
     // Beside the tile service, the newest build is on the chart already.
     if (!packs || !before || source?.reason === 'same-build') return;
     if (packs.every((id) => before.includes(id)) || !map || !hasStyle(map)) return;
-    if (map.getSource(region)) map.refreshTiles(region);
+    if (map.getSource(region)) renewTiles(map, region);
   }, [map, region, source]);
 }
