@@ -108,7 +108,7 @@ export function ChartSurface({
   useNewPacks(view.map, region, access.source);
   const [canvas, setCanvas] = useState<ChartCanvasState | null>(null);
   const [hasMintFailed, setMintFailed] = useState(false);
-  const recovery = useTileRecovery(access.reconnect, userId, region, view.map);
+  const recovery = useTileRecovery(access, userId, region, view.map);
 
   const isCutOff = useCutOff(recovery.state, view.map, access);
   const ownTiles = canvas?.tiles ?? NO_TILES;

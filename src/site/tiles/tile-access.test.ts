@@ -373,6 +373,11 @@ describe('a chart whose broker goes away', () => {
     broker.failure = null;
     await seconds(5);
     expect(tileRecoveryPlan(state())).toBe('prompt');
+    // It was a headland with a signal.
+    broker.failure = down();
+    provider.noteCutOff();
+    await seconds(1);
+    expect(tileRecoveryPlan(state())).toBe('none');
   });
 
   it('does not wait long for a dead line where its tiles are stored', async () => {

@@ -167,7 +167,8 @@ export class ChartAccess {
   /** From then on the chart is as one that was opened without a network. */
   async #turnToPacks(scope: TileScope): Promise<void> {
     const chosen = this.#chosen.get(scopeKey(scope));
-    if (!chosen || this.sources.read(scope)?.reason === 'no-network') return;
+    const hasTurned = this.sources.read(scope)?.reason === 'no-network';
+    if (!chosen || (hasTurned && !this.tokens.peek(scope))) return;
     const choice = await this.#around.chooseSource(scope, null, chosen.preferPack);
     if (choice?.kind !== 'pack' || this.#chosen.get(scopeKey(scope)) !== chosen) return;
     chosen.run += 1;

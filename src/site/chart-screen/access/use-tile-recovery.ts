@@ -13,6 +13,8 @@ import {
   type RecoveryAction,
   tileRecoveryPlan,
 } from '../../tiles/reconnect-policy.ts';
+import { tileServiceAnswers } from '../../tiles/service-reach.ts';
+import type { TileTokenProvider } from '../../tiles/tile-access.ts';
 
 export interface ReconnectStore {
   subscribe(listener: () => void): () => void;
@@ -25,13 +27,17 @@ export interface TileRecovery {
   action: RecoveryAction;
   /** Changes when the map is to be built anew. */
   rebuildEpoch: number;
-  loadNow(): void;
+  /** Leaves the charts on the device, unless the line has gone again since. */
+  loadNow(): Promise<void>;
   dismiss(): void;
 }
 
 /** Brings the chart up to date once the tile service can be reached again. */
 export function useTileRecovery(
-  store: ReconnectStore | null,
+  {
+    reconnect: store,
+    provider,
+  }: { reconnect: ReconnectStore | null; provider: Pick<TileTokenProvider, 'noteCutOff'> | null },
   userId: string,
   region: string,
   map: RendererMap | null,
@@ -44,6 +50,10 @@ export function useTileRecovery(
   const [rebuildEpoch, setRebuildEpoch] = useState(0);
   const acted = useRef<ReconnectState | null>(null);
   const rebuild = useCallback(() => setRebuildEpoch((epoch) => epoch + 1), []);
+  const loadNow = useCallback(async () => {
+    if (await tileServiceAnswers()) rebuild();
+    else provider?.noteCutOff();
+  }, [rebuild, provider]);
   const settle = useCallback(() => store?.settle(userId, region), [store, userId, region]);
   const refetch = useEffectEvent(() => refreshErroredTiles(map));
 
@@ -54,7 +64,7 @@ export function useTileRecovery(
     if (action === 'rebuild') rebuild();
     if (action === 'refetch' || action === 'settle') settle();
   }, [state, action, rebuild, settle]);
-  return { state, action, rebuildEpoch, loadNow: rebuild, dismiss: settle };
+  return { state, action, rebuildEpoch, loadNow, dismiss: settle };
 }
 
 /** Asks for access once more when there is somebody to ask again. */
