@@ -68,6 +68,35 @@ it('keeps the client that works until a new one has all its files', async () => 
   expect(await offline()).toContain('mirl-2');
 });
 
+it('keeps the client that works where a new one finds no room', async () => {
+  const network: Network = { [CHART]: release('1'), [SCRIPT]: new Response('script') };
+  const caches = new TrialCaches();
+  const { shell, get } = await armedShell(network, caches);
+  const { open } = caches.storage;
+  let room = 0;
+  caches.storage.open = async (name) => {
+    const cache = await open(name);
+    const { put } = cache;
+    const full = () => Promise.reject(new DOMException('full', 'QuotaExceededError'));
+    // The document is small.
+    return Object.assign(cache, {
+      put: (url: string, answer: Response) =>
+        url === SCRIPT && --room < 1 ? full() : put.call(cache, url, answer),
+    });
+  };
+  const startNew = async () => {
+    network[CHART] = release('2');
+    await get(CHART, 'page');
+    await get(SCRIPT);
+    await shell.noteComplete('page');
+    delete network[CHART];
+    return get(CHART, 'offline');
+  };
+  expect(await startNew()).toContain('mirl-1');
+  room = 2;
+  expect(await startNew()).toContain('mirl-2');
+});
+
 it('does not wait for a silent network where it has an answer', async () => {
   const network: Network = {
     [CHART]: release('1'),

@@ -44,6 +44,8 @@ export class OfflineShell {
   readonly #used = new Set<string>();
   /** Files of the client that a page has asked for and not got, with the time when patience ends. */
   readonly #missing = new Map<string, number>();
+  /** What a page has got and the device had no room for. */
+  readonly #unkept = new Set<string>();
 
   constructor({ caches, fetch, origin }: Surroundings) {
     this.#caches = caches;
@@ -105,7 +107,10 @@ export class OfflineShell {
     if (stored && isNoAnswer(answer, isPage)) return stored;
     if (answer !== stored && answer.ok) {
       // The page doesn't wait for it.
-      this.#keep(request, answer.clone(), stored, pageId).catch(() => undefined);
+      this.#keep(request, answer.clone(), stored, pageId).then(
+        () => this.#unkept.delete(key),
+        () => this.#unkept.add(key),
+      );
     }
     return answer;
   }
@@ -128,7 +133,8 @@ export class OfflineShell {
 
   /** A page has drawn its chart and has all its files: its client takes the place of the stored one. */
   async noteComplete(pageId: string | undefined): Promise<void> {
-    if (!(await this.#isKept())) return;
+    // Without all its files here the new client would not start at sea, where the stored one does.
+    if (this.#unkept.size > 0 || !(await this.#isKept())) return;
     const arrival = this.#arrival;
     if (arrival && arrival.pageId === pageId) {
       this.#arrival = null;
