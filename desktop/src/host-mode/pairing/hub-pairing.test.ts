@@ -327,9 +327,9 @@ it.each([
   expect(pairing.pairWithCode(body, 'phone').ok).toBe(true);
 });
 
-it('gives strangers too few numbers to find the digits that a phone shows', () => {
+it('gives strangers too few numbers to find the digits that a phone shows, and the crew theirs', () => {
   const { pairing, ask, pass } = trial();
-  const stranger = testPhone();
+  const [stranger, phone] = [testPhone(), testPhone()];
   const given = () => {
     let count = 0;
     for (let i = 0; i < 600; i++) {
@@ -339,6 +339,8 @@ it('gives strangers too few numbers to find the digits that a phone shows', () =
     return count;
   };
   expect([given(), given()]).toEqual([256, 0]);
+  const body = { ...ask(phone), clientCommit: phone.commitment };
+  expect(pairing.request(body, '10.0.0.200').ok).toBe(true);
   pass(120_000);
   expect(given()).toBe(256);
 });

@@ -19,6 +19,8 @@ const MAX_REQUESTS_OF_SENDER = 16;
  * until a number gives the digits that the phone shows: there are a million.
  */
 const MOST_NUMBERS = 256;
+/** Who hasn't asked yet still may: one stranger would use up the numbers of the whole crew. */
+const MOST_NUMBERS_WITH_NEWCOMERS = 1024;
 
 /** Who asks, as far as the phone tells. */
 export interface Asking {
@@ -51,8 +53,8 @@ export class JoinRequests {
   readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #requests = new Map<string, JoinRequest>();
-  /** When the last numbers were given. */
-  #givenAt: readonly number[] = [];
+  /** To whom the last numbers were given. */
+  #given: readonly { sender: string; at: number }[] = [];
 
   constructor(uptime: () => number, random: (count: number) => Uint8Array) {
     this.#uptime = uptime;
@@ -62,9 +64,10 @@ export class JoinRequests {
   /** How long somebody who has asked for all he may must wait; null when he may ask now. */
   waitMs({ address, sender }: Pick<Asking, 'address' | 'sender'>): number | null {
     const before = this.#uptime() - JOIN_REQUEST_LIFETIME_S * 1000;
-    this.#givenAt = this.#givenAt.filter((at) => at > before);
-    const [oldest = 0] = this.#givenAt;
-    if (this.#givenAt.length >= MOST_NUMBERS) return oldest - before;
+    this.#given = this.#given.filter(({ at }) => at > before);
+    const hasAsked = this.#given.some((each) => each.sender === sender);
+    const inTheWay = this.#given.at(-(hasAsked ? MOST_NUMBERS : MOST_NUMBERS_WITH_NEWCOMERS));
+    if (inTheWay) return inTheWay.at - before;
     const open = [...this.#requests.values()].filter(
       (each) => each.sender === sender && isWaiting(each),
     );
@@ -88,7 +91,7 @@ export class JoinRequests {
       approved: null,
     };
     this.#requests.set(request.requestId, request);
-    this.#givenAt = [...this.#givenAt, this.#uptime()];
+    this.#given = [...this.#given, { sender: asking.sender, at: this.#uptime() }];
     return request;
   }
 
