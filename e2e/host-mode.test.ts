@@ -3,12 +3,22 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
 import { PNG } from 'pngjs';
-import { afterAll, beforeAll, describe, expect, inject, it } from 'vitest';
+import {
+  afterAll,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  inject,
+  it,
+  onTestFinished,
+} from 'vitest';
 import { membersOf } from '../src/lib/unknown-values.ts';
 import { type Computer, startBoatNetwork, whyNoBoatNetwork } from './support/boat-network.ts';
 import { SET_UP } from './support/chart-screen.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 import { sessionOfNewUser, until } from './support/desktop-chart.ts';
+import { inTime } from './support/in-time.ts';
 import { startNetworkManager } from './support/network-manager.ts';
 import { passFor } from './support/phone/phone-account.ts';
 import { PhoneAboard } from './support/phone-aboard.ts';
@@ -42,7 +52,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
   afterAll(async () => {
     for (const one of started) {
       one.process.kill();
-      await one.ended;
+      await end(one).catch(() => one.process.kill('SIGKILL'));
     }
     phone?.end();
     for (const computer of [boat, ashore]) computer?.end();
@@ -50,6 +60,13 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 300 });
   });
 
+  // Each trial goes on where the one before has ended: without that it could only wait.
+  beforeEach(({ task, skip }) => {
+    const failed = task.suite?.tasks.find(({ result }) => result?.state === 'fail');
+    skip(failed !== undefined, `after a failure: ${failed?.name}`);
+  });
+
+  const end = (one: DesktopApp) => inTime(one.ended, () => `no end of:\n${one.output}`);
   const launch = () => {
     const launched = new DesktopApp({
       profile,
@@ -91,12 +108,14 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
   };
   /** The router answers once somebody has spoken to it. */
   const callRouter = () => boat.run('bash', '-c', `echo > /dev/udp/${ashore.address}/9`);
-  const passOf = async (email: string, aboard: PhoneAboard) =>
-    passFor(email, await aboard.do('thumbprint'), {
+  const passOf = async (email: string, aboard: PhoneAboard) => {
+    const pass = passFor(email, await aboard.do('thumbprint'), {
       backendUrl: inject('backendUrl'),
       siteUrl: inject('siteUrl'),
       anonKey: inject('anonKey'),
     });
+    return inTime(pass, () => `no pass for ${email}`);
+  };
   const heard = async (path: string) => (await phone.do('heard'))[path];
 
   it('asks before it serves on a network, and is found there by its name', async () => {
@@ -196,6 +215,10 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     };
     await expect.poll(look).toContain('/join/#');
     const [stranger, guest] = [new PhoneAboard(ashore), new PhoneAboard(ashore)];
+    onTestFinished(() => {
+      stranger.end();
+      guest.end();
+    });
     const address = '192.168.77.66';
     ashore.run('ip', 'addr', 'add', `${address}/24`, 'dev', ashore.link);
     await stranger.do('pester', link, address);
@@ -207,8 +230,6 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await guest.do('join', link, await passOf('guest@example.com', guest));
     const askers = `document.querySelectorAll('#pending strong').length`;
     expect(await app.run(askers, 1)).toBeLessThanOrEqual(4);
-    stranger.end();
-    guest.end();
     await press('STOP USING IT');
   });
 
@@ -218,7 +239,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await expect.poll(async () => (await track()).seq).toBeGreaterThan(0);
     const seen = Number((await track()).seq);
     app.process.kill('SIGKILL');
-    await app.ended;
+    await end(app);
     await expect.poll(() => heard('ended')).toBeDefined();
 
     app = launch();
@@ -263,10 +284,10 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await expect.poll(stop).toMatch(/^503/);
 
     // Another launch only hands over, and brings the chart back.
-    await launch().ended;
+    await end(launch());
     await expect.poll(stop).toMatch(/^200/);
     app.process.kill();
-    await app.ended;
+    await end(app);
     expect(await heard('ended')).toBe('4503 Host Mode stopped');
   });
 });

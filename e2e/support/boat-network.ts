@@ -67,7 +67,8 @@ export class Computer {
   run(program: string, ...words: string[]): string {
     const env = { ...process.env, ...this.env };
     const all = ['netns', 'exec', this.name, program, ...words];
-    return execFileSync('ip', all, { env, encoding: 'utf8', stdio: 'pipe' });
+    // While it runs nothing else does, a trial's own end included.
+    return execFileSync('ip', all, { env, encoding: 'utf8', stdio: 'pipe', timeout: 60_000 });
   }
 
   async start(): Promise<void> {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { MachineState } from '../../desktop/shell/shell.ts';
 import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import type { Fulfilment, InstalledBuild, Wish } from './desktop-app.ts';
+import { inTime } from './in-time.ts';
 
 /** A screen that nobody sees. Ends with the function that it answers. */
 export async function startDisplay(): Promise<{ display: string; end(): void }> {
@@ -13,9 +14,6 @@ export async function startDisplay(): Promise<{ display: string; end(): void }> 
   const [number] = await once(server.stdio[3]!, 'data');
   return { display: `:${String(number).trim()}`, end: () => server.kill() };
 }
-
-/** A page that is asked in the moment of its end may never answer. */
-const ANSWER_WITHIN_MS = 60_000;
 
 /** One copy of the desktop application. */
 export class DesktopApp {
@@ -102,25 +100,16 @@ export class DesktopApp {
   }
 
   async #ask(what: Wish['what']): Promise<unknown> {
-    await this.#ready;
+    await inTime(this.#ready, () => `no application\n${this.output}`, 150_000);
     this.#count += 1;
     const id = this.#count;
     const answer = this.#message((message) => (message as Fulfilment).id === id);
     this.process.send({ id, what } satisfies Wish);
-    const fulfilment = (await this.#inTime(answer, what)) as Fulfilment;
+    // A page that is asked in the moment of its end may never answer.
+    const missing = () => `no answer to ${JSON.stringify(what)}\n${this.output}`;
+    const fulfilment = (await inTime(answer, missing)) as Fulfilment;
     if ('failure' in fulfilment) throw new Error(fulfilment.failure);
     return fulfilment.value;
-  }
-
-  async #inTime(answer: Promise<unknown>, what: Wish['what']): Promise<unknown> {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const silence = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => {
-        const asked = `no answer within a minute to ${JSON.stringify(what)}`;
-        reject(new Error(`${asked}\n${this.output}`));
-      }, ANSWER_WITHIN_MS);
-    });
-    return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
   }
 
   #message(wanted: (message: unknown) => boolean): Promise<unknown> {

@@ -2,6 +2,7 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { join } from 'node:path';
 import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import type { Computer } from './boat-network.ts';
+import { inTime } from './in-time.ts';
 import type { PhoneDeeds } from './phone-app.ts';
 
 /** Has a phone on another computer do something. */
@@ -23,7 +24,7 @@ export class PhoneAboard {
   ): Promise<Awaited<ReturnType<PhoneDeeds[Name]>>> {
     this.#count += 1;
     const id = this.#count;
-    return new Promise((resolve, reject) => {
+    const done = new Promise<Awaited<ReturnType<PhoneDeeds[Name]>>>((resolve, reject) => {
       const hear = (answer: { id: number; value?: unknown; failure?: string }) => {
         if (answer.id !== id) return;
         this.#process.off('message', hear);
@@ -31,8 +32,9 @@ export class PhoneAboard {
         else resolve(answer.value as Awaited<ReturnType<PhoneDeeds[Name]>>);
       };
       this.#process.on('message', hear);
-      this.#process.send({ id, name, values });
+      this.#process.send({ id, name, values }, (failure) => failure && reject(failure));
     });
+    return inTime(done, () => `no answer of the phone to ${JSON.stringify([name, ...values])}`);
   }
 
   end(): void {
