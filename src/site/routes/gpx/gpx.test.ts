@@ -208,7 +208,9 @@ it('doubles nothing when a file of its own is read again, also by way of a conve
     '$&<cmt>$1</cmt><desc>$1</desc>',
   );
   const withoutNotes = text.replaceAll(/<desc>(Mind|Reef)[^<]*<.desc>/g, '');
-  for (const file of [text, converted, text.replaceAll(/<desc>Reef<.desc>/g, ''), withoutNotes])
+  const rounded = text.replace(/\d+\.\d+(?=")/g, (degrees) => Number(degrees).toFixed(5));
+  const withoutSome = text.replaceAll(/<desc>Reef<.desc>/g, '');
+  for (const file of [text, converted, withoutSome, withoutNotes, rounded])
     expect(await again(file)).toEqual([
       'Imported 0 marks and 0 routes.',
       '2 marks and 1 route of this file were here already.',

@@ -1,3 +1,4 @@
+import { haversineMetres, positionOf } from '../../../lib/geodesy.ts';
 import { createLocalWaypoints } from '../../marks/waypoint-actions.ts';
 import type { WaypointRecord } from '../../marks/waypoint-model.ts';
 import { normaliseName } from '../../records/name-rules.ts';
@@ -133,6 +134,18 @@ const routeKey = (name: string, marks: readonly (Place & { name: string })[]): s
     ...marks.map((mark) => [placeInFile(mark), sameText(mark.name)]),
   ]);
 
+/** Plotters keep whole metres, or thousandths of a minute. */
+const SAME_PLACE_M = 2;
+
+/** A mark that comes back from a plotter, at the place that the user's own of that name has. */
+function asPlacedHere(mark: PlannedMark, namesakes: readonly WaypointRecord[]): PlannedMark {
+  const near = namesakes.filter(
+    (own) => haversineMetres(positionOf(own), positionOf(mark)) < SAME_PLACE_M,
+  );
+  const own = near.find((one) => placeInFile(one) === placeInFile(mark)) ?? near[0];
+  return own ? { ...mark, lat: own.lat, lon: own.lon } : mark;
+}
+
 /** Finds what the user has already, so that a file read twice doubles nothing. */
 export function recogniseSaved(
   plan: ImportPlan,
@@ -154,7 +167,15 @@ export function recogniseSaved(
   );
   const withSaved = <Item extends object>(item: Item, savedId: string | undefined): Item =>
     savedId === undefined ? item : { ...item, savedId };
-  const marks = plan.marks.map((mark) => withSaved(mark, ownMarks.get(markKey(mark))));
+  const byName = new Map<string, WaypointRecord[]>();
+  for (const mark of saved.marks) {
+    const name = sameText(mark.name);
+    byName.set(name, [...(byName.get(name) ?? []), mark]);
+  }
+  const marks = plan.marks.map((mark) => {
+    const placed = asPlacedHere(mark, byName.get(sameText(mark.name)) ?? []);
+    return withSaved(placed, ownMarks.get(markKey(placed)));
+  });
   const planned = new Map(marks.map((mark) => [mark.id, mark]));
   const addedForRoutes = marks.slice(marks.length - plan.marksAddedForRoutes);
   return {
