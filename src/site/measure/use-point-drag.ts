@@ -34,6 +34,7 @@ export function usePointDrag({
     return at ? { index, at } : held;
   };
   const { dragging, handlers } = usePointerDrag({
+    isOnChart: true,
     onMove: (_, point) => setHeld(heldAt(point)),
     onEnd(_, point) {
       const end = heldAt(point);

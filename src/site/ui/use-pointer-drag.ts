@@ -17,10 +17,12 @@ export interface DragDelta {
 export interface PointerDragOptions {
   thresholdPx?: number;
   disabled?: boolean;
+  /** What lies on the chart stays where it is while two fingers move that. */
+  isOnChart?: boolean;
   onStart?(origin: ScreenPoint): void;
   onMove?(delta: DragDelta, point: ScreenPoint): void;
   onEnd?(delta: DragDelta, point: ScreenPoint): void;
-  /** The system has taken the pointer: nothing was put anywhere. */
+  /** The pointer has been taken for something else: nothing was put anywhere. */
   onCancel?(): void;
   /** Let go before the press became a drag. */
   onTap?(point: ScreenPoint): void;
@@ -86,10 +88,15 @@ export function usePointerDrag(options: PointerDragOptions) {
       if (isStarted) latest.current.onEnd?.(deltaTo(point), point);
       else latest.current.onTap?.(point);
     });
-    listen('pointercancel', () => {
+    const cancel = () => {
       stop.current();
-      if (isStarted) latest.current.onCancel?.();
-    });
+      latest.current.onCancel?.();
+    };
+    listen('pointercancel', cancel);
+    if (!latest.current.isOnChart) return;
+    const { signal } = listeners;
+    // This very press comes here, too: it may be the second finger.
+    window.addEventListener('pointerdown', ({ isPrimary }) => !isPrimary && cancel(), { signal });
   };
 
   return { dragging: delta !== null, delta: delta ?? STILL, handlers: { onPointerDown } };

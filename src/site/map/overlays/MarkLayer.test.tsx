@@ -95,17 +95,20 @@ it('moves a mark by keys, and stores it only when it is put down', async () => {
 it('lets a finger take along a mark that was picked, and move the chart from any other', async () => {
   const onChart = vi.fn();
   map.getContainer().addEventListener('touchstart', onChart);
-  const swipe = async (end = 'pointerup') => {
-    const at = (clientX: number) => ({
-      bubbles: true,
-      pointerType: 'touch',
-      clientX,
-      clientY: 300,
-    });
-    await act(async () => void pin().dispatchEvent(new PointerEvent('pointerdown', at(600))));
+  const at = (clientX: number, finger = 1) => ({
+    bubbles: true,
+    pointerId: finger,
+    isPrimary: finger === 1,
+    pointerType: 'touch',
+    clientX,
+    clientY: 300,
+  });
+  const swipe = async (end = 'pointerup', finger = 1) => {
+    const [from, to] = [at(600, finger), at(700, finger)];
+    await act(async () => void pin().dispatchEvent(new PointerEvent('pointerdown', from)));
     await act(async () => void pin().dispatchEvent(new Event('touchstart', { bubbles: true })));
-    await act(async () => void window.dispatchEvent(new PointerEvent('pointermove', at(700))));
-    await act(async () => void window.dispatchEvent(new PointerEvent(end, at(700))));
+    await act(async () => void window.dispatchEvent(new PointerEvent('pointermove', to)));
+    await act(async () => void window.dispatchEvent(new PointerEvent(end, to)));
     return [onMove.mock.calls.length, onChart.mock.calls.length];
   };
   show({ onMove });
@@ -116,6 +119,13 @@ it('lets a finger take along a mark that was picked, and move the chart from any
   expect(await swipe('pointercancel')).toEqual([0, 1]);
   expect(draw.mock.lastCall?.[1].marks).toEqual([REEF]);
   expect(await swipe()).toEqual([1, 1]);
+  // With a second finger, both have the chart, whichever of them is on the mark.
+  await act(async () => void pin().dispatchEvent(new PointerEvent('pointerdown', at(600))));
+  await act(async () => void window.dispatchEvent(new PointerEvent('pointermove', at(580))));
+  expect(await swipe('pointerup', 2)).toEqual([1, 2]);
+  await act(async () => void window.dispatchEvent(new PointerEvent('pointerup', at(500))));
+  expect(onMove).toHaveBeenCalledOnce();
+  expect(draw.mock.lastCall?.[1].marks).toEqual([REEF]);
 });
 
 it('leaves marks where they are when they can only be picked', async () => {

@@ -229,6 +229,7 @@ function useMarkMove({
 
   const drag = usePointerDrag({
     disabled: !onMove,
+    isOnChart: true,
     onStart() {
       wasDragged.current = true;
     },
@@ -242,11 +243,11 @@ function useMarkMove({
     onEnd() {
       if (grabbed.current?.held) void put(grabbed.current.mark, grabbed.current.held);
     },
-    onCancel: () => setHeld(null),
+    onCancel: cancel,
   });
   const grab = (event: PointerEvent) => {
     wasDragged.current = false;
-    if (!drag.dragging) grabbed.current = null;
+    grabbed.current = null;
     const mark = markIdOf(event) === null ? null : nearest(event);
     const at = mark && screenView(map).point(positionOf(mark));
     // A finger that moves the chart begins on any mark, unseen: it takes along only one that was picked.
