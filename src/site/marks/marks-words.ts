@@ -100,7 +100,7 @@ export const WAYPOINT_WORKSPACE = {
   moveHint: (hasKeys: boolean) =>
     hasKeys
       ? 'Drag a mark to move it, or focus one and use the arrow keys. Enter places it.'
-      : 'Tap a mark, then drag it to move it.',
+      : 'Tap a mark on the chart, then drag it to move it.',
   clearSelection: 'Clear selection',
   count: marks,
   selectedCount: (count: number) => `${count} selected`,

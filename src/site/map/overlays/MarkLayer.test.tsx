@@ -92,7 +92,7 @@ it('moves a mark by keys, and stores it only when it is put down', async () => {
   expect(onPick).toHaveBeenCalledOnce();
 });
 
-it('lets a finger take along a mark that was picked, and move the chart from any other', async () => {
+it('lets a finger take along a mark that was tapped, and move the chart from any other', async () => {
   const onChart = vi.fn();
   map.getContainer().addEventListener('touchstart', onChart);
   const at = (clientX: number, finger = 1) => ({
@@ -113,19 +113,25 @@ it('lets a finger take along a mark that was picked, and move the chart from any
   };
   show({ onMove });
   expect(await swipe()).toEqual([0, 1]);
+  // The list has picked it, and the chart has moved there.
   show({ onMove, selectedIds: new Set(['reef']) });
+  expect(await swipe()).toEqual([0, 2]);
+  await act(async () => pin().click());
   const draw = vi.spyOn(PinPainter.prototype, 'draw');
   // A call comes in, or the system takes the finger for its own.
-  expect(await swipe('pointercancel')).toEqual([0, 1]);
+  expect(await swipe('pointercancel')).toEqual([0, 2]);
   expect(draw.mock.lastCall?.[1].marks).toEqual([REEF]);
-  expect(await swipe()).toEqual([1, 1]);
+  expect(await swipe()).toEqual([1, 2]);
   // With a second finger, both have the chart, whichever of them is on the mark.
   await act(async () => void pin().dispatchEvent(new PointerEvent('pointerdown', at(600))));
   await act(async () => void window.dispatchEvent(new PointerEvent('pointermove', at(580))));
-  expect(await swipe('pointerup', 2)).toEqual([1, 2]);
+  expect(await swipe('pointerup', 2)).toEqual([1, 3]);
   await act(async () => void window.dispatchEvent(new PointerEvent('pointerup', at(500))));
   expect(onMove).toHaveBeenCalledOnce();
   expect(draw.mock.lastCall?.[1].marks).toEqual([REEF]);
+  show({ onMove });
+  show({ onMove, selectedIds: new Set(['reef']) });
+  expect(await swipe()).toEqual([1, 4]);
 });
 
 it('leaves marks where they are when they can only be picked', async () => {

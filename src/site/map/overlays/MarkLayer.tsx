@@ -4,6 +4,8 @@ import {
   type MouseEvent,
   memo,
   type PointerEvent,
+  type RefObject,
+  useEffect,
   useMemo,
   useRef,
   useState,
@@ -64,10 +66,14 @@ function Marks({
   const nearest = (event: { clientX: number; clientY: number }) =>
     nearestMark(marks, places, pointOnMap(map, event));
   const { announcement, announce } = useAnnouncement();
+  const tapped = useRef<string>(null);
+  useEffect(() => {
+    if (tapped.current && !selectedIds.has(tapped.current)) tapped.current = null;
+  });
   const { held, cancel, isDragging, grab, keepFromMap, onKeyDown, wasDragged } = useMarkMove({
     map,
     marks,
-    selectedIds,
+    tapped,
     onMove,
     announce,
     nearest,
@@ -92,7 +98,8 @@ function Marks({
     if (wasDragged()) return;
     if (own !== null) {
       event.stopPropagation();
-      onPick((event.detail > 0 && nearest(event)?.id) || own, event);
+      tapped.current = (event.detail > 0 && nearest(event)?.id) || own;
+      onPick(tapped.current, event);
     } else if (onDrop) void drop(placeUnder(map, pointOnMap(map, event)));
   };
   const drop = async (at: Position | null) => {
@@ -191,14 +198,15 @@ interface HeldMark {
 function useMarkMove({
   map,
   marks,
-  selectedIds,
+  tapped,
   onMove,
   announce,
   nearest,
 }: {
   map: RendererMap;
   marks: readonly ChartMark[];
-  selectedIds: ReadonlySet<string>;
+  /** The mark that was picked here, not in a list. */
+  tapped: RefObject<string | null>;
   onMove: MarkLayerProps['onMove'];
   announce(sentence: string): void;
   nearest(press: { clientX: number; clientY: number }): ChartMark | undefined;
@@ -250,8 +258,9 @@ function useMarkMove({
     grabbed.current = null;
     const mark = markIdOf(event) === null ? null : nearest(event);
     const at = mark && screenView(map).point(positionOf(mark));
-    // A finger that moves the chart begins on any mark, unseen: it takes along only one that was picked.
-    if (!mark || !at || (event.pointerType === 'touch' && !selectedIds.has(mark.id))) return;
+    // A finger that moves the chart begins on any mark, unseen, and most of all on one in the middle that
+    // a list has led to: it takes along only one that was tapped.
+    if (!mark || !at || (event.pointerType === 'touch' && tapped.current !== mark.id)) return;
     const press = pointOnMap(map, event);
     grabbed.current = { mark, dx: at.x - press.x, dy: at.y - press.y, held: null };
     drag.handlers.onPointerDown(event);
