@@ -15,7 +15,9 @@ const MARKS = 160;
 const NOTED = 130;
 const pointOf = (n: number) =>
   `<wpt lat="42.3" lon="-70.${n + 100}"><name>Mark ${n + 100}</name>${n < NOTED ? '<desc>Seen</desc>' : ''}</wpt>`;
-const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1">
+/** Some sites send an empty line before it. */
+const GPX = `
+<?xml version="1.0"?><gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1">
   ${Array.from({ length: MARKS }, (_, n) => pointOf(n)).join('')}
 </gpx>`;
 

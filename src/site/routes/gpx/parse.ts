@@ -89,8 +89,8 @@ export function parseGpx(
 
 function readXml(text: string): { root: Element } | { detail: string } {
   try {
-    // A byte order mark before the declaration is no part of the text.
-    const document = new DOMParser().parseFromString(text.replace(/^\uFEFF/, ''), 'text/xml');
+    // A declaration has to come first; some files have a byte order mark or an empty line before it.
+    const document = new DOMParser().parseFromString(text.trim(), 'text/xml');
     const problem = document.querySelector('parsererror');
     if (problem) return { detail: problem.textContent?.trim() || 'the file is not valid XML' };
     return { root: document.documentElement };
