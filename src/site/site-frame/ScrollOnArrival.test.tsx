@@ -32,5 +32,6 @@ it('leads whoever follows a link to the heading of the new page', () => {
   expect(focused()).toBe('Terms');
   act(() => link?.click());
   expect(focused()).toBe('/terms');
+  expect(document.querySelector('h1')?.style.outlineStyle).toBe('none');
   act(() => root.unmount());
 });

@@ -30,6 +30,8 @@ export function ScrollOnArrival() {
 function focusAt(element: HTMLElement | null): void {
   if (!element) return;
   element.tabIndex = -1;
+  // A frame would make it look like something to press.
+  element.style.outlineStyle = 'none';
   element.focus({ preventScroll: true });
 }
 
