@@ -183,17 +183,19 @@ export default function MirlDesktopPage() {
             to navigation, virtual ones too, as broadcasts and never as charted aids. A tab at the
             left edge of the chart ranks every vessel heard by its closest point of approach, the
             time to it, range and true bearing. One that closes inside 0.5 nautical miles and 10
-            minutes, or inside limits of your own, sets off an alarm that you see and hear.
+            minutes, or inside limits of your own, sets off an alarm that you see and hear. Two
+            boats that barely move set off none: at anchor, a neighbour who drags may come without a
+            sound.
           </p>
           <p>
             All of it is worked out on your machine, from the reports and from the boat’s own
             position, course and speed. Nobody can warn you of a vessel that is silent or wasn’t
             heard. The tab says when it can’t work, and a watch that stops sounds “WATCH LOST”. Your
-            own boat is left out by the MMSI in your profile, when profile sync is on. We supply no
-            AIS data, and none is stored, synced or sent. All this was tried on recorded traffic and
-            simulated vessels, not yet with a real receiver. It is situational awareness: not
-            collision avoidance, not primary navigation, not an ECDIS, not SOLAS-compliant. Keep a
-            lookout.
+            own boat is left out by the MMSI that you enter in the tab, or else by the one in your
+            profile, when profile sync is on. We supply no AIS data, and none is stored, synced or
+            sent. All this was tried on recorded traffic and simulated vessels, not yet with a real
+            receiver. It is situational awareness: not collision avoidance, not primary navigation,
+            not an ECDIS, not SOLAS-compliant. Keep a lookout.
           </p>
         </PageSection>
         <PageSection
