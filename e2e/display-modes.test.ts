@@ -146,6 +146,11 @@ it('shows the position and a warning whole on a small phone with large letters',
   await expect.poll(() => isWhole('chart.whereAmI')).toBe(true);
   await context.setOffline(true);
   await expect.poll(() => isWhole('chart.cutOff')).toBe(true);
+  // On its side, below the browser's own bars.
+  await page.addStyleTag({ content: ':root { font-size: 16px }' });
+  await page.setViewportSize({ width: 740, height: 280 });
+  await expect.poll(() => isWhole('chart.cutOff.dismiss')).toBe(true);
+  await page.getByTestId('chart.cutOff.dismiss').click();
   await context.close();
 });
 
