@@ -150,6 +150,10 @@ it('shows the position and a warning whole on a small phone with large letters',
   await page.addStyleTag({ content: ':root { font-size: 16px }' });
   await page.setViewportSize({ width: 740, height: 280 });
   await expect.poll(() => isWhole('chart.cutOff.dismiss')).toBe(true);
+  // With letters twice as large the buttons need another row.
+  await page.addStyleTag({ content: ':root { font-size: 32px }' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect.poll(() => isWhole('chart.settingsButton')).toBe(true);
   await page.getByTestId('chart.cutOff.dismiss').click();
   await context.close();
 });
