@@ -243,7 +243,7 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await context.close();
 });
 
-it('comes back from an enlarged page by the chart, and takes no second tap for an answer', async () => {
+it('comes back from an enlarged page, hears a second finger, and takes no second tap for an answer', async () => {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     isMobile: true,
@@ -279,6 +279,23 @@ it('comes back from an enlarged page by the chart, and takes no second tap for a
   await phone.getByRole('heading', { name: 'Settings' }).waitFor({ state: 'hidden' });
   await pinch(80, 20);
   await expect.poll(isEnlarged).toBe(false);
+
+  // The other hand, with which the phone is held, slides over a button meanwhile.
+  const mob = (await phone.getByTestId('chart.mob').boundingBox())!;
+  const hand = [20, 40, 60].map((x) => ({ x, y: 30, id: 0 }));
+  for (const [index, point] of hand.entries())
+    await glass.send('Input.dispatchTouchEvent', {
+      type: index === 0 ? 'touchStart' : 'touchMove',
+      touchPoints: [point],
+    });
+  await glass.send('Input.dispatchTouchEvent', {
+    type: 'touchStart',
+    touchPoints: [hand[2]!, { x: mob.x + 20, y: mob.y + 20, id: 1 }],
+  });
+  await phone.getByTestId('chart.mobCard').waitFor();
+  await touch('touchEnd');
+  await phone.getByRole('button', { name: 'Clear the man-overboard mark' }).tap();
+  await phone.getByRole('button', { name: 'CLEAR MARK', exact: true }).tap();
 
   await phone.getByTestId('chart.menuButton').tap();
   await phone.getByTestId('menu.crew').tap({ trial: true });
