@@ -279,6 +279,9 @@ it('comes back from an enlarged page, hears a second finger, and takes no second
   await phone.getByRole('heading', { name: 'Settings' }).waitFor({ state: 'hidden' });
   await pinch(80, 20);
   await expect.poll(isEnlarged).toBe(false);
+  // A finger that pulls the page down would load it anew on most phones.
+  const pulled = () => getComputedStyle(document.documentElement).overscrollBehaviorY;
+  expect(await phone.evaluate(pulled)).toBe('none');
 
   // The other hand, with which the phone is held, slides over a button meanwhile.
   const mob = (await phone.getByTestId('chart.mob').boundingBox())!;
