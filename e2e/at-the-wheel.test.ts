@@ -250,7 +250,7 @@ it('comes back from an enlarged page, hears a second finger, and takes no second
     hasTouch: true,
     baseURL: inject('siteUrl'),
   });
-  await prepareCharts(context);
+  await prepareCharts(context, { settings: { 'zavo.chart.safetyDepthWash': 'on' } });
   const phone = await context.newPage();
   await signIn(phone);
   await openChart(phone);
@@ -300,16 +300,25 @@ it('comes back from an enlarged page, hears a second finger, and takes no second
   await phone.getByRole('button', { name: 'Clear the man-overboard mark' }).tap();
   await phone.getByRole('button', { name: 'CLEAR MARK', exact: true }).tap();
 
-  await phone.getByTestId('chart.menuButton').tap();
-  await phone.getByTestId('menu.crew').tap({ trial: true });
   // However slow the machine is, the second tap comes at once.
   await glass.send('Animation.enable');
-  await glass.send('Animation.setPlaybackRate', { playbackRate: 0 });
-  await phone.getByTestId('menu.crew').tap();
+  const tapTwice = async (control: Locator, answer: Locator) => {
+    await control.tap({ trial: true });
+    await glass.send('Animation.setPlaybackRate', { playbackRate: 0 });
+    await control.tap();
+    const { x, y } = (await answer.boundingBox())!;
+    await phone.touchscreen.tap(x + 20, y + 20);
+    await glass.send('Animation.setPlaybackRate', { playbackRate: 1 });
+  };
+  await context.setOffline(true);
+  const next = phone.getByTestId('chart.noSafetyDepth.dismiss');
+  await tapTwice(phone.getByTestId('chart.cutOff.dismiss'), next);
+  await context.setOffline(false);
+  await next.tap();
+
+  await phone.getByTestId('chart.menuButton').tap();
   const leave = phone.getByTestId('chart.leave');
-  const { x, y } = (await leave.boundingBox())!;
-  await phone.touchscreen.tap(x + 20, y + 20);
-  await glass.send('Animation.setPlaybackRate', { playbackRate: 1 });
+  await tapTwice(phone.getByTestId('menu.crew'), leave);
   await leave.tap();
   await phone.waitForURL('**/crew');
   await context.close();
