@@ -214,18 +214,26 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await phone.getByTestId('chart.locate').click();
   await phone.setViewportSize({ width: 667, height: 375 });
   const drop = phone.getByRole('menuitem', { name: /^Drop a waypoint/ });
-  await expect
-    .poll(async () => {
-      await phone.mouse.click(450, 170, { button: 'right' });
-      return drop.isVisible();
-    })
-    .toBe(true);
+  const press = () =>
+    expect
+      .poll(async () => {
+        await phone.mouse.click(450, 170, { button: 'right' });
+        return drop.isVisible();
+      })
+      .toBe(true);
+  await press();
   await drop.click();
   const leftOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().left);
   const dropCard = phone.getByTestId('chart.dropCard');
   const mark = phone.getByTestId('chart.marks').locator('[data-mark][aria-label^="42°"]');
   await expect.poll(async () => (await leftOf(dropCard)) - (await leftOf(mark))).toBeGreaterThan(0);
   await phone.getByRole('button', { name: 'Keep this mark and close' }).click();
+  // The menu may be higher than the chart.
+  await phone.setViewportSize({ width: 740, height: 200 });
+  await press();
+  const last = phone.getByRole('menuitem').last();
+  await last.scrollIntoViewIfNeeded();
+  await expect.poll(() => last.evaluate(isWhole)).toBe(true);
 
   // A question in the recording bar takes the room of the controls beside an open panel.
   await phone.setViewportSize({ width: 360, height: 640 });
