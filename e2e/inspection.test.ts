@@ -38,6 +38,9 @@ async function cardLeavesItsPlaceFree(): Promise<void> {
 it('finds a marina by its name, and tells what is charted there', async () => {
   const offer = page.getByTestId('chart.openInApp');
   await offer.waitFor();
+  // The boat's speed and course stand beside the buttons.
+  const { y, height } = (await page.getByTestId('chart.menuButton').boundingBox())!;
+  await expect.poll(async () => (await offer.boundingBox())?.y).toBeGreaterThan(y + height);
   await page.getByTestId('chart.searchButton').click();
   const field = page.getByRole('combobox', { name: 'FIND A PLACE' });
   await field.fill('saltbox marina');
