@@ -1,4 +1,6 @@
 import { type FormEvent, type ReactNode, useState } from 'react';
+import type { AccountUser } from '../../auth/session-reach.ts';
+import { nameOfAccount } from '../../pages/sign-in/auth-words.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Field, TextInput } from '../../ui/Field.tsx';
 import styles from '../Account.module.css';
@@ -12,11 +14,14 @@ export interface ConfirmedActWords {
 
 /** An act that can't be undone: its word has to be typed first. */
 export function ConfirmedAct({
+  user,
   words,
   isWorking,
   onAct,
   children,
 }: {
+  /** Whose account it is for: some people have two, and some browsers two people. */
+  user: AccountUser | null;
   words: ConfirmedActWords;
   isWorking: boolean;
   onAct(): void;
@@ -43,6 +48,11 @@ export function ConfirmedAct({
           />
         )}
       </Field>
+      {user && (
+        <p>
+          For the account <strong>{nameOfAccount(user)}</strong>
+        </p>
+      )}
       <Button type="submit" disabled={!mayAct}>
         {isWorking ? words.working : words.act}
       </Button>

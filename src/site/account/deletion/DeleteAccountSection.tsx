@@ -56,7 +56,14 @@ export function DeleteAccountSection({ auth }: { auth: MirlAuthContextValue }) {
     <section>
       <h2>{WORDS.heading}</h2>
       <p>{WORDS.instruction}</p>
-      <ConfirmedAct words={WORDS} isWorking={isWorking} onAct={() => user && void run(user.id)}>
+      <ConfirmedAct
+        // Another tab may have signed in somebody else since the word was typed.
+        key={user?.id}
+        user={user}
+        words={WORDS}
+        isWorking={isWorking}
+        onAct={() => user && void run(user.id)}
+      >
         <Link to="/account" className={buttonClass('plain')}>
           {WORDS.keep}
         </Link>

@@ -25,7 +25,13 @@ export function DeleteDataSection({ auth }: { auth: MirlAuthContextValue }) {
       <p>{WORDS.devices}</p>
       {outcome && <Outcome outcome={outcome} />}
       {!outcome && (isWorking || (!auth.loading && auth.user)) && (
-        <ConfirmedAct words={WORDS} isWorking={isWorking} onAct={() => void run()} />
+        <ConfirmedAct
+          key={auth.user?.id}
+          user={auth.user}
+          words={WORDS}
+          isWorking={isWorking}
+          onAct={() => void run()}
+        />
       )}
     </section>
   );
