@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
+import { useSignedInIdentity } from '../auth/signed-in-identity.ts';
 import { BannerAction, ChartBanner } from '../chart-frame/controls/ChartBanner.tsx';
 import { loadedQuietly } from '../ui/loaded-later.tsx';
 import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
@@ -19,15 +21,20 @@ const NoSafetyDepth = loadedQuietly(() =>
   import('./NoSafetyDepth.tsx').then((module) => module.NoSafetyDepth),
 );
 
-/** Once put away it stays away until the chart is cut off again. */
-function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
-  const [isPutAway, setPutAway] = useState(false);
-  if (isPutAway && !isCutOff) setPutAway(false);
-  if (!isCutOff || isPutAway) return null;
+/** Once put away it stays away until the chart is cut off again, or for another reason. */
+export function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
+  const [putAway, setPutAway] = useState<string | null>(null);
+  const { session } = useMirlAuth();
+  const identity = useSignedInIdentity();
+  // A chart under way outlives a sign-in that was ended elsewhere, but not its own restart, maybe out at sea.
+  const isSignedOut = !session && !identity;
+  const message = isSignedOut ? CUT_OFF_WORDS.signedOut : isCutOff ? CUT_OFF_WORDS.banner : null;
+  if (putAway && !message) setPutAway(null);
+  if (!message || message === putAway) return null;
   return (
     <ChartBanner
-      message={CUT_OFF_WORDS.banner}
-      onDismiss={() => setPutAway(true)}
+      message={message}
+      onDismiss={() => setPutAway(message)}
       dismissLabel={CUT_OFF_WORDS.dismiss}
       testId="chart.cutOff"
     />

@@ -10,6 +10,7 @@ export interface AccessErrorCopy {
 /** While the tile service is out of reach. */
 export const CUT_OFF_WORDS = {
   banner: 'OFFLINE — THE CHART IS DRAWN FROM WHAT THIS DEVICE HAS STORED. TREAT GAPS AS UNCHARTED.',
+  signedOut: 'SIGNED OUT — SIGN IN AGAIN WHILE THERE IS A CONNECTION. TREAT GAPS AS UNCHARTED.',
   dismiss: 'Put this notice away',
 } as const;
 
