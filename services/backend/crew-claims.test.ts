@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTrial } from './trial.ts';
@@ -94,6 +95,22 @@ it('takes the request back with an invitation that the wrong person has opened',
   await cancel(token);
   await stranger.from('crew_connection').update({ state: 'accepted' }).eq('state', 'pending');
   expect((await links()).data).toEqual([{ state: 'withdrawn', skipper_label: null }]);
+});
+
+it('takes back the requests of invitations that were cancelled by an older release', async () => {
+  const wrong = await trial.member('wrong@example.com');
+  const right = await trial.member('right@example.com');
+  const token = await invite('crew');
+  await claim(wrong, token);
+  await claim(right, await invite('crew'));
+  await trial.sql('alter table crew_invite disable trigger cancel_crew_request');
+  await cancel(token);
+  await trial.sql('alter table crew_invite enable trigger cancel_crew_request');
+  const upgrade = new URL('./schema/087_earlier_cancelled_requests.sql', import.meta.url);
+  await trial.sql(await readFile(upgrade, 'utf8'));
+  const states = [wrong, right].map((each) => each.from('crew_connection').select('state'));
+  const [taken, kept] = await Promise.all(states);
+  expect([taken?.data, kept?.data]).toEqual([[{ state: 'withdrawn' }], [{ state: 'pending' }]]);
 });
 
 it('names the crew to the skipper after the yes, and nobody after an end', async () => {
