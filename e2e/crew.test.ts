@@ -41,7 +41,7 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
   await ben.getByRole('link', { name: 'Sign in to open this link' }).click();
   await signIn(ben, 'Ben Deckhand');
   await ben.getByText(code).waitFor();
-  await ben.getByRole('button', { name: 'Open this link' }).waitFor();
+  await ben.getByText('opens for ben.deckhand@crew.example').waitFor();
   expect(told).toEqual([]);
   await press(ben, 'Open this link');
   await ben.getByRole('heading', { name: 'Ann Skipper has invited you' }).waitFor();

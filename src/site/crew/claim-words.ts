@@ -11,6 +11,7 @@ export const LANDING_WORDS = {
     'This page could look the code up and tell you. But then anybody with a guessed code could learn about anybody’s invitations, so it does not.',
   open: 'Open this link',
   opening: 'Opening…',
+  openedFor: (account: string) => `This link opens for ${account}, who is signed in here.`,
   openNote:
     'A crew invitation goes onto your crew page, and nothing about you is recorded until you have read there what it means and said yes. A referral records nothing about you and connects you to nobody.',
   signIn: 'Sign in to open this link',

@@ -113,7 +113,7 @@ function Unopened({
   onClaim(): void;
 }) {
   const { pathname, search } = useLocation();
-  const [isSignedIn] = useState(() => readSignedInIdentity() !== null);
+  const [identity] = useState(() => readSignedInIdentity());
   const { copied, copy } = useCopied<'code'>();
   const code = groupInviteToken(token);
   return (
@@ -121,8 +121,9 @@ function Unopened({
       <Head title={WORDS.title} />
       <p>{linkKindSentence(declaredLinkKind(search))}</p>
       <p className={styles.note}>{WORDS.unchecked}</p>
-      {isSignedIn ? (
-        <Way note={WORDS.openNote}>
+      {identity ? (
+        // It can be opened once, and a family may share this browser.
+        <Way note={`${WORDS.openedFor(identity.email ?? identity.userId)} ${WORDS.openNote}`}>
           <Button disabled={isClaiming} onClick={onClaim}>
             {isClaiming ? WORDS.opening : WORDS.open}
           </Button>
