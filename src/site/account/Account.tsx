@@ -45,7 +45,8 @@ export default function Account() {
   if (loading) return <div className={styles.page} aria-busy="true" />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
   return (
-    <div className={styles.page}>
+    // Another tab may sign in somebody else: nothing that was read or asked for one person stays for the next.
+    <div key={user.id} className={styles.page}>
       <header className={styles.head}>
         <h1>{WORDS.title}</h1>
         {hasScreen('/app/chart') && (
