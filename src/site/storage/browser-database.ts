@@ -146,6 +146,16 @@ export const webKv: KvStore = {
 };
 
 let connection: Promise<IDBPDatabase> | null = null;
+const endListeners = new Set<() => void>();
+
+/**
+ * Hears when the browser ends the page's connection by itself: the disk is full, or it has found the
+ * database damaged and thrown it away.
+ */
+export function onDatabaseEnd(listener: () => void): () => void {
+  endListeners.add(listener);
+  return () => void endListeners.delete(listener);
+}
 
 /**
  * The page's one connection. On a full disk the browser ends it, and refuses to open another until
@@ -157,7 +167,10 @@ function database(): Promise<IDBPDatabase> {
     connection = null;
   };
   connection = openStores(IDB_NAME, IDB_VERSION, IDB_NAMESPACES).then((opened) => {
-    opened.onclose = forget;
+    opened.onclose = () => {
+      forget();
+      for (const hear of endListeners) hear();
+    };
     return opened;
   });
   connection.catch(forget);

@@ -3,6 +3,7 @@ import { readDatabaseBridge } from '../../../desktop-bridge/desktop-bridge.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { ChartBanner } from '../../chart-frame/controls/ChartBanner.tsx';
 import { onRecordChange } from '../../records/record-changes.ts';
+import { onDatabaseEnd } from '../../storage/browser-database.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { pageLocalStorage, safeLocalTexts } from '../../storage/local-storage.ts';
 import { whenIdle } from '../../ui/when-idle.ts';
@@ -38,10 +39,15 @@ export function LostRecords() {
       clearTimeout(counting);
       counting = setTimeout(count, COUNT_AFTER_MS);
     });
-    const callOff = whenIdle(() => void kept.check().then((found) => isWanted && setLoss(found)));
+    const check = (when?: { underway: boolean }) =>
+      void kept.check(when).then((found) => isWanted && setLoss(found));
+    const callOff = whenIdle(() => check());
+    // On a computer that is never switched off, damage shows under the open chart.
+    const endWatch = onDatabaseEnd(() => check({ underway: true }));
     return () => {
       isWanted = false;
       callOff();
+      endWatch();
       endChanges();
       clearTimeout(counting);
     };

@@ -125,7 +125,10 @@ it('tells damage from a database that is only in use', async () => {
   const keys = vi.spyOn(platform.records, 'keys');
   keys.mockRejectedValueOnce(new Error('is blocked'));
   expect(await open({ hasCopy: false }).check()).toBeNull();
-  keys.mockRejectedValueOnce(new DOMException('Internal error', 'UnknownError'));
+  const damage = new DOMException('Internal error', 'UnknownError');
+  keys.mockRejectedValueOnce(damage);
+  expect(await open({ hasCopy: false }).check({ underway: true })).toBeNull();
+  keys.mockRejectedValueOnce(damage);
   const loss = await open({ hasCopy: false }).check();
   expect(loss && lossSentence(loss)).toContain(
     "can't read its records since JAN 1, 14:05: 2 marks",

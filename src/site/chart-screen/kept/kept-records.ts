@@ -63,14 +63,18 @@ export class KeptRecords {
     this.#userId = userId;
   }
 
-  /** Once for each page: what there is to tell, or null. Nothing while the application starts again. */
-  async check(): Promise<RecordsLoss | null> {
+  /**
+   * What there is to tell, or null; nothing while the application starts again. Once for each page, and
+   * `underway` when the browser has ended the database under it.
+   */
+  async check({ underway = false } = {}): Promise<RecordsLoss | null> {
     const { bridge, now } = this.#around;
     const takenBack = await bridge?.takenBackFrom();
     const copyAt = takenBack?.status === 'ok' ? takenBack.value : null;
     if (copyAt !== null) this.#write('lost', { kind: 'taken-back', at: copyAt });
     const loss = await this.#findLoss();
-    if (loss === 'unsure') return null;
+    // By now the copy may be weeks old: the next start decides on what can't be read at the moment.
+    if (loss === 'unsure' || (underway && loss?.kind === 'unreadable')) return null;
     this.#isChecked = loss?.kind !== 'unreadable';
     if (!loss || loss.kind === 'fewer') {
       // What a copy lacks is told with its age.
