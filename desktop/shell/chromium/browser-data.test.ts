@@ -1,4 +1,6 @@
 import {
+  existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -8,8 +10,14 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, it } from 'vitest';
-import { endOrphan, settleSettings } from './browser-data.ts';
+import { afterAll, expect, it, vi } from 'vitest';
+import { endOrphan, makeRoom, settleSettings } from './browser-data.ts';
+
+const disk = vi.hoisted(() => ({ bavail: 0, bsize: 4096 }));
+vi.mock('node:fs', async (original) => ({
+  ...(await original<typeof import('node:fs')>()),
+  statfsSync: () => disk,
+}));
 
 const folder = mkdtempSync(path.join(tmpdir(), 'browser-'));
 const file = path.join(folder, 'Default', 'Preferences');
@@ -33,4 +41,17 @@ it('takes away the lock that a power cut left, also under another name of the co
   symlinkSync('another-4194305', path.join(folder, 'SingletonLock'));
   await endOrphan(folder);
   expect(readdirSync(folder)).not.toContain('SingletonLock');
+});
+
+it('gives up its caches for a start on a full disk, and nothing that pages have stored', () => {
+  const places = ['Cache', 'Local Storage', 'IndexedDB'].map((name) =>
+    path.join(folder, 'Default', name),
+  );
+  for (const place of places) mkdirSync(place, { recursive: true });
+  disk.bavail = 100_000;
+  makeRoom(folder);
+  expect(places.map(existsSync)).toEqual([true, true, true]);
+  disk.bavail = 0;
+  makeRoom(folder);
+  expect(places.map(existsSync)).toEqual([false, true, true]);
 });

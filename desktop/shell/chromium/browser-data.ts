@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 import { dataFolderIn } from './data-place.ts';
+import { NEW_COPY } from './database-copies.ts';
 
 // What the browser keeps between two launches, put in order before it starts.
 
@@ -14,6 +15,33 @@ export const storageLockIn = (profile: string): string =>
 /** Where the browser keeps answers of the network, one file for each. */
 export const cacheFolderIn = (dataFolder: string): string =>
   path.join(dataFolder, 'Default', 'Cache', 'Cache_Data');
+
+const LEAST_ROOM = 16 * 1024 * 1024;
+
+/** What the browser does without, or makes anew; what is missed least comes first. */
+const DISPENSABLE = [
+  'BrowserMetrics',
+  'BrowserMetrics-spare.pma',
+  path.join('Default', 'Code Cache'),
+  path.join('Default', 'Cache'),
+  NEW_COPY,
+];
+
+/**
+ * A browser that starts on a full disk throws away what its pages have stored, the sign-in among it, and
+ * without a network nobody can sign in again.
+ */
+export function makeRoom(dataFolder: string): void {
+  try {
+    for (const name of DISPENSABLE) {
+      const { bavail, bsize } = statfsSync(dataFolder);
+      if (bavail * bsize >= LEAST_ROOM) return;
+      rmSync(path.join(dataFolder, name), { recursive: true, force: true });
+    }
+  } catch (error) {
+    console.error(`[window] no room is made for the browser: ${String(error)}`);
+  }
+}
 
 /** What a browser would do by itself and an application's windows must not. */
 const PREFERENCES = {

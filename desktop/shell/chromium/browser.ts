@@ -5,7 +5,7 @@ import { goneMeanwhile, heardElsewhere } from '../../../src/lib/dropped-failures
 import { Emitter } from '../events.ts';
 import { waiting } from '../waiting.ts';
 import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
-import { endOrphan, settleSettings } from './browser-data.ts';
+import { endOrphan, makeRoom, settleSettings } from './browser-data.ts';
 import { DatabaseCopies } from './database-copies.ts';
 import { ProtocolPipe, type Session } from './pipe.ts';
 
@@ -151,6 +151,7 @@ export class Browser extends Emitter<BrowserEvents> {
     await endOrphan(dataFolder);
     settleSettings(dataFolder);
     await this.databaseCopies?.prepare();
+    makeRoom(dataFolder);
     const first = hidden
       ? ['--no-startup-window']
       : [`--window-size=${size.width},${size.height}`, `--app=${address}`];

@@ -14,6 +14,9 @@ import {
 import path from 'node:path';
 import type { DatabaseCopy } from '../shell.ts';
 
+/** In the browser's folder: the copy that this start has made. */
+export const NEW_COPY = path.join('Database copies', 'new');
+
 /** Locks and the database's own diary are made anew with each start. */
 const NOT_COPIED = /^(LOCK|LOG(\.old)?)$/;
 
@@ -33,7 +36,7 @@ export class DatabaseCopies implements DatabaseCopy {
 
   constructor(dataFolder: string) {
     this.#live = path.join(dataFolder, 'Default', 'IndexedDB');
-    this.#folder = path.join(dataFolder, 'Database copies');
+    this.#folder = path.join(dataFolder, path.dirname(NEW_COPY));
   }
 
   get takenBackFrom(): number | null {
