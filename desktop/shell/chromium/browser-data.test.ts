@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -11,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
-import { endOrphan, makeRoom, settleSettings } from './browser-data.ts';
+import { endOrphan, makeRoom, renewProof, settleSettings } from './browser-data.ts';
 
 const disk = vi.hoisted(() => ({ bavail: 0, bsize: 4096 }));
 vi.mock('node:fs', async (original) => ({
@@ -54,4 +55,15 @@ it('gives up its caches for a start on a full disk, and nothing that pages have 
   disk.bavail = 0;
   makeRoom(folder);
   expect(places.map(existsSync)).toEqual([false, true, true]);
+});
+
+it('leads to a browser that has run for weeks, though the system has cleared its old files away', () => {
+  const temporary = path.join(folder, 'tmp');
+  mkdirSync(temporary);
+  symlinkSync(path.join(temporary, 'SingletonSocket'), path.join(folder, 'SingletonSocket'));
+  symlinkSync('4711', path.join(folder, 'SingletonCookie'));
+  for (const _ of ['cleared', 'there']) {
+    renewProof(folder);
+    expect(readlinkSync(path.join(temporary, 'SingletonCookie'))).toBe('4711');
+  }
 });

@@ -1,4 +1,12 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statfsSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 import { dataFolderIn } from './data-place.ts';
@@ -114,6 +122,21 @@ export async function endOrphan(dataFolder: string): Promise<void> {
   // A power cut leaves it. On a computer with another name since, new or a copy, the browser would ask
   // about it in place of the chart.
   rmSync(lockIn(dataFolder), { force: true });
+}
+
+/**
+ * A second browser finds the running one over a folder for temporary files, by a link there that proves it
+ * is the right one. Many systems clear that link away after ten days.
+ */
+export function renewProof(dataFolder: string): void {
+  try {
+    const [socket, proof] = ['SingletonSocket', 'SingletonCookie'].map((name) =>
+      readlinkSync(path.join(dataFolder, name)),
+    );
+    symlinkSync(proof!, path.join(path.dirname(socket!), 'SingletonCookie'));
+  } catch {
+    // Still there, as a rule.
+  }
 }
 
 const lockIn = (dataFolder: string): string => path.join(dataFolder, 'SingletonLock');

@@ -5,7 +5,7 @@ import { goneMeanwhile, heardElsewhere } from '../../../src/lib/dropped-failures
 import { Emitter } from '../events.ts';
 import { waiting } from '../waiting.ts';
 import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
-import { endOrphan, makeRoom, settleSettings } from './browser-data.ts';
+import { endOrphan, makeRoom, renewProof, settleSettings } from './browser-data.ts';
 import { DatabaseCopies } from './database-copies.ts';
 import { ProtocolPipe, type Session } from './pipe.ts';
 
@@ -130,6 +130,7 @@ export class Browser extends Emitter<BrowserEvents> {
         });
       } else if (!started) {
         // The running browser takes the command line of a second one and opens the window itself.
+        renewProof(setup.dataFolder);
         execFile(this.#program, moreWindowArguments(setup, address), () => {});
       }
       const target = await appeared;
