@@ -1,4 +1,5 @@
 import type { IDBPDatabase, IDBPObjectStore, IDBPTransaction } from 'idb';
+import { Listeners } from '../../lib/listeners.ts';
 import { openStores } from './open-stores.ts';
 
 /** The client's own records and small texts, in one browser database of the page's origin. */
@@ -146,16 +147,13 @@ export const webKv: KvStore = {
 };
 
 let connection: Promise<IDBPDatabase> | null = null;
-const endListeners = new Set<() => void>();
+const ends = new Listeners();
 
 /**
  * Hears when the browser ends the page's connection by itself: the disk is full, or it has found the
  * database damaged and thrown it away.
  */
-export function onDatabaseEnd(listener: () => void): () => void {
-  endListeners.add(listener);
-  return () => void endListeners.delete(listener);
-}
+export const onDatabaseEnd = ends.add;
 
 /**
  * The page's one connection. On a full disk the browser ends it, and refuses to open another until
@@ -169,7 +167,7 @@ function database(): Promise<IDBPDatabase> {
   connection = openStores(IDB_NAME, IDB_VERSION, IDB_NAMESPACES).then((opened) => {
     opened.onclose = () => {
       forget();
-      for (const hear of endListeners) hear();
+      ends.tell();
     };
     return opened;
   });
