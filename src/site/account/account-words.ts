@@ -71,6 +71,8 @@ export const ACCOUNT_DATA_WORDS = {
     `Not sent yet, and lost if you sign out now: ${counted(count, 'report')} to ZAVO.`,
   signOutLosesRecording:
     'A passage is being recorded. If you sign out now, the recording ends and is removed with your other passages.',
+  signOutLosesCharts:
+    'Your downloaded charts are removed, and no chart opens here until somebody signs in again. That takes a connection: without one, stay signed in.',
   signOutConfirm: 'Sign out and remove local data',
   signOutCancel: 'Stay signed in',
   deletionLocalNote: inHostWords(

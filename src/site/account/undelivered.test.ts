@@ -6,6 +6,8 @@ import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { SETTINGS_SLICE, WAYPOINT_SLICE } from '../sync/consent-records.ts';
 import { SettingsStore } from '../sync/settings/settings-store.ts';
+import { newPackRecord } from '../tiles/packs/pack-record.ts';
+import { PackStore } from '../tiles/packs/pack-store.ts';
 import { ACCOUNT_DATA_WORDS as WORDS } from './account-words.ts';
 import { lostBySignOut } from './undelivered.ts';
 
@@ -35,4 +37,11 @@ it('names the boat whose figures the account has otherwise, as long as settings 
   expect(await lostBySignOut('ben')).toEqual([WORDS.signOutLosesBoats(['Tern'])]);
   await SETTINGS_SLICE.forgetCopies(hostPlatform, 'ben');
   expect(await lostBySignOut('ben')).toEqual([]);
+});
+
+it('tells whoever has charts for the sea that none opens after it', async () => {
+  const build = { region: 'bay', buildId: 'b1', buildTag: 't', format: 'pmtiles' } as const;
+  const pack = newPackRecord({ ...build, expectedBytes: 1, expectedSha256: null }, 1);
+  await new PackStore(hostPlatform).put('eve', { ...pack, state: 'ready' });
+  expect(await lostBySignOut('eve')).toEqual([WORDS.signOutLosesCharts]);
 });

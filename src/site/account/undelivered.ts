@@ -13,6 +13,7 @@ import { unsentBoats } from '../sync/settings/unsent-boats.ts';
 import { readCursor } from '../sync/sync-cursor.ts';
 import { atWork } from '../sync/sync-worker-client.ts';
 import { finishTurningOff } from '../sync/turn-off.ts';
+import { PackStore } from '../tiles/packs/pack-store.ts';
 import { ACCOUNT_DATA_WORDS as WORDS } from './account-words.ts';
 import { CONSENT_DOMAINS } from './deletion/server-deletion.ts';
 
@@ -42,12 +43,13 @@ export async function deliverAll(userId: string): Promise<void> {
 
 /** What would be lost if the user signed out now, each in a sentence. */
 export async function lostBySignOut(userId: string): Promise<string[]> {
-  const [hasAnswers, waypoints, routes, boats, passage] = await Promise.all([
+  const [hasAnswers, waypoints, routes, boats, passage, charts] = await Promise.all([
     hasCrewAnswers(userId),
     unsent(WAYPOINT_SLICE, userId),
     unsent(ROUTE_SLICE, userId),
     unsentBoats(hostPlatform, userId),
     hostPlatform.kv.get(openKey(userId)),
+    new PackStore(hostPlatform).listUsable(userId),
   ]);
   const reports = reportsOf(userId).length;
   return [
@@ -56,6 +58,7 @@ export async function lostBySignOut(userId: string): Promise<string[]> {
     ...(boats.length > 0 ? [WORDS.signOutLosesBoats(boats.map(({ name }) => name))] : []),
     ...(reports > 0 ? [WORDS.signOutLosesReports(reports)] : []),
     ...(passage ? [WORDS.signOutLosesRecording] : []),
+    ...(charts.length > 0 ? [WORDS.signOutLosesCharts] : []),
   ];
 }
 
