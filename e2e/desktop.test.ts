@@ -286,7 +286,7 @@ it('begins with the first-run page until that was left for the chart once', asyn
   expect(Date.parse(readFileSync(join(profile, 'welcome-seen'), 'utf8').trim())).toBeGreaterThan(0);
 });
 
-it('signs in with a provider in the user’s browser, and leaves no copy of the records when signing out', async () => {
+it('signs in with a provider in the user’s browser, and leaves no records or course when signing out', async () => {
   const app = start();
   const press = (words: string) =>
     expect
@@ -324,9 +324,13 @@ it('signs in with a provider in the user’s browser, and leaves no copy of the 
 
   const copies = join(profile, 'browser', 'Database copies');
   mkdirSync(join(copies, 'good'), { recursive: true });
+  await app.run('zuruDevivor.recovery.keepNavigation({ following: true })');
+  const navigation = join(profile, 'navigation.json');
+  await expect.poll(() => existsSync(navigation)).toBe(true);
   await press('Sign out');
   await press('Sign out and remove local data');
   await expect.poll(() => existsSync(copies)).toBe(false);
+  await expect.poll(() => existsSync(navigation)).toBe(false);
 });
 
 it('says in one sentence that it needs a screen', () => {

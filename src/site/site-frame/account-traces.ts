@@ -1,3 +1,4 @@
+import { readNavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import {
   endLeaving,
@@ -35,6 +36,8 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
   { keptBy: 'page', forget: (userId) => userId && forgetKeptCount(userId) },
   { keptBy: 'page', forget: () => rememberReturnTo(null) },
   { keptBy: 'device', forget: () => durablePrefs.remove(LAST_VIEW_KEY) },
+  // The application hands it to the next chart after a power cut, whoever opens that.
+  { keptBy: 'device', forget: () => readNavigationBridge()?.keepNavigation(null) },
 ];
 
 /** However the sign-in ends, other tabs hear of it within this. */
