@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { keyed, readerOf, record } from '../../lib/schema.ts';
 import { parseJson } from '../../lib/unknown-values.ts';
+import { isOthersText } from '../records/forget-own-key.ts';
 import { announceRecordChange, onRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
@@ -100,9 +101,10 @@ export class ChartVisibility {
       : this;
   }
 
-  encoded(): string {
+  encoded(owner: { userId?: string } = {}): string {
     const kinds = CHART_ITEM_KINDS.filter((kind) => this.#exceptionsOf(kind).size > 0);
     return JSON.stringify({
+      ...owner,
       defaults: Object.fromEntries(
         CHART_ITEM_KINDS.flatMap((kind) =>
           this.#defaults[kind] === undefined ? [] : [[kind, this.#defaults[kind]]],
@@ -143,15 +145,21 @@ export const hiddenMarkIds = (
   visibility: ChartVisibility,
 ): string[] => marks.map(({ id }) => id).filter((id) => !visibility.isVisible(id, 'mark'));
 
-const KEY = 'zavo.chart.visibility';
+export const VISIBILITY_KEY = 'zavo.chart.visibility';
 
-const decodeKept = (text: unknown): ChartVisibility =>
-  (typeof text === 'string' ? ChartVisibility.decode(text) : null) ?? ChartVisibility.initial;
+/** What another account has hidden says nothing of this one's marks. */
+const decodeKept = (text: unknown, userId: string): ChartVisibility =>
+  (typeof text === 'string' && !isOthersText(text, userId) ? ChartVisibility.decode(text) : null) ??
+  ChartVisibility.initial;
 
 export const loadChartVisibility = (
   platform: Pick<HostPlatform, 'records'>,
+  userId: string,
 ): Promise<ChartVisibility> =>
-  platform.records.get('kv', KEY).then(decodeKept, () => ChartVisibility.initial);
+  platform.records.get('kv', VISIBILITY_KEY).then(
+    (text) => decodeKept(text, userId),
+    () => ChartVisibility.initial,
+  );
 
 /**
  * Changes what is stored, which another tab may have changed meanwhile, and answers what became of it.
@@ -159,14 +167,15 @@ export const loadChartVisibility = (
  */
 export async function saveChartVisibility(
   platform: Pick<HostPlatform, 'records'>,
+  userId: string,
   change: VisibilityChange,
 ): Promise<ChartVisibility | null> {
   try {
-    const text = await platform.records.change('kv', KEY, (kept) =>
-      change(decodeKept(kept)).encoded(),
+    const text = await platform.records.change('kv', VISIBILITY_KEY, (kept) =>
+      change(decodeKept(kept, userId)).encoded({ userId }),
     );
-    await announceRecordChange({ namespace: 'kv', userId: '', ids: [KEY] });
-    return decodeKept(text);
+    await announceRecordChange({ namespace: 'kv', userId, ids: [VISIBILITY_KEY] });
+    return decodeKept(text, userId);
   } catch {
     return null;
   }
@@ -175,5 +184,5 @@ export async function saveChartVisibility(
 /** Calls whenever this tab or another one has changed what is stored; returns the end. */
 export const onVisibilityStored = (listener: () => void): (() => void) =>
   onRecordChange(({ namespace, ids }) => {
-    if (namespace === 'kv' && ids?.includes(KEY)) listener();
+    if (namespace === 'kv' && ids?.includes(VISIBILITY_KEY)) listener();
   });

@@ -12,13 +12,15 @@ import {
 /** What the chart draws of the user's own things: one memory for all tabs. */
 export class ShownItems implements ReadStore<ChartVisibility> {
   readonly #platform: Pick<HostPlatform, 'records'>;
+  readonly #userId: string;
   readonly #shown = createValueStore(ChartVisibility.initial);
   /** Changes that are on their way to the device: what it holds is older than what is shown. */
   #underWay = 0;
   #isRead = false;
 
-  constructor(platform: Pick<HostPlatform, 'records'>) {
+  constructor(platform: Pick<HostPlatform, 'records'>, userId: string) {
     this.#platform = platform;
+    this.#userId = userId;
   }
 
   readonly get = (): ChartVisibility => this.#shown.get();
@@ -28,7 +30,7 @@ export class ShownItems implements ReadStore<ChartVisibility> {
   start(): () => void {
     let isOver = false;
     const read = async () => {
-      const stored = await loadChartVisibility(this.#platform);
+      const stored = await loadChartVisibility(this.#platform, this.#userId);
       if (isOver) return;
       this.#isRead = true;
       if (this.#underWay === 0) this.#take(stored);
@@ -47,7 +49,7 @@ export class ShownItems implements ReadStore<ChartVisibility> {
     if (this.#isRead && next.equals(this.get())) return;
     this.#take(next);
     this.#underWay += 1;
-    void saveChartVisibility(this.#platform, change).then((stored) => {
+    void saveChartVisibility(this.#platform, this.#userId, change).then((stored) => {
       this.#underWay -= 1;
       if (stored && this.#underWay === 0) this.#take(stored);
     });

@@ -58,7 +58,7 @@ export class SavedItems {
       visible: visibleRoutes,
       account: routeSync,
     });
-    this.shown = new ShownItems(platform);
+    this.shown = new ShownItems(platform, userId);
     this.markChanges = waypointChanges(platform, this.marks, this.shown, {
       routesWith: async (ids) =>
         (await routesNaming(platform, userId, ids)).map(({ name }) => name),

@@ -36,6 +36,7 @@ async function openPage() {
     ...(await import('../../support/support-report.ts')),
     ...(await import('../../boats/boat-actions.ts')),
     ...(await import('../../boats/active-boat.ts')),
+    ...(await import('../../marks/chart-visibility.ts')),
     ...(await import('../../site-frame/account-traces.ts')),
   };
 }
@@ -71,6 +72,7 @@ it('takes one account off the device and leaves the other as it was', async () =
   expect([...stores, 'kv'].sort()).toEqual([...page.IDB_NAMESPACES].sort());
   await fill(page);
   expect(await page.platform.kv.get('dudariva.sync.route')).toContain('ann');
+  await page.saveChartVisibility(page.platform, 'ann', (shown) => shown.setAll(false, 'mark'));
   const boat = await page.createLocalBoat(page.platform, 'ben', { name: 'Tern' });
   await page.setActiveBoat(page.platform, 'ben', boat.ok ? boat.record.id : '');
   const bens = (await left(page)).filter((key) => key.includes('ben:'));

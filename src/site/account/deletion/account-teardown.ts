@@ -3,6 +3,7 @@ import { withinMs } from '../../../lib/within-ms.ts';
 import { ACTIVE_BOAT_KEY } from '../../boats/active-boat.ts';
 import { PULL_STATE_KEY } from '../../crew/crew-store.ts';
 import { openPassageTexts } from '../../logbook/open-passage-texts.ts';
+import { VISIBILITY_KEY } from '../../marks/chart-visibility.ts';
 import { cancelOvernight } from '../../offline/overnight/cancel-overnight.ts';
 import { whileWorkRests } from '../../records/account-work.ts';
 import { isOthersText } from '../../records/forget-own-key.ts';
@@ -24,6 +25,7 @@ export const ACCOUNT_KV_KEYS = [
   ROUTE_SLICE.cursorKey,
   PULL_STATE_KEY,
   ACTIVE_BOAT_KEY,
+  VISIBILITY_KEY,
 ];
 
 export interface TeardownReport {
