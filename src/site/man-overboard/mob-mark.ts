@@ -21,9 +21,11 @@ export const MOB_MARK: Preference<MobMark | null> = {
   event: 'veverer:mob-mark',
 };
 
-/** Of a mark that was shown and one that was kept elsewhere, the later one is right. */
-export const latestMark = (shown: MobMark | null, kept: MobMark | null): MobMark | null =>
-  kept && (!shown || kept.droppedAt > shown.droppedAt) ? kept : shown;
+/** Of a mark that was shown and one that was kept elsewhere, the later one is right; for one fall, the better. */
+export function latestMark(shown: MobMark | null, kept: MobMark | null): MobMark | null {
+  if (shown && kept?.droppedAt === shown.droppedAt) return betterMark(shown, kept);
+  return kept && (!shown || kept.droppedAt > shown.droppedAt) ? kept : shown;
+}
 
 /** How long before or after the fall a mark's position was taken. */
 const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
@@ -32,9 +34,11 @@ const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
 /** Without a position, or with an old one, a mark may lead far from the person: the next may do better. */
 export const isDoubtful = (mark: MobMark): boolean => missedByMs(mark) > LIVE_FIX_TUNING.staleFixMs;
 
-/** Of two marks for one fall, the one whose position was taken nearer to it. */
+/** Of two marks for one fall, the one whose position was taken nearer to it. The time stays that of the fall. */
 export const betterMark = (first: MobMark, again: MobMark): MobMark =>
-  missedByMs(again, first.droppedAt) < missedByMs(first) ? again : first;
+  missedByMs(again, first.droppedAt) < missedByMs(first)
+    ? { ...again, droppedAt: first.droppedAt }
+    : first;
 
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {

@@ -1,5 +1,4 @@
 import {
-  LIVE_FIX_TUNING,
   type MobMark,
   type MobSolution,
   mobFixAgeMs,
@@ -14,6 +13,7 @@ import { type DistanceUnits, formatDistance } from '../../lib/units.ts';
 import { hostWords } from '../device/host-words.ts';
 import { liveStateSentence } from '../position/words/stopped-bearing-words.ts';
 import { PRESS_TIMINGS } from '../ui/pointer-tuning.ts';
+import { isDoubtful } from './mob-mark.ts';
 
 export const MOB_WORDS = {
   face: 'MOB',
@@ -70,14 +70,18 @@ export function mobLimitLines(mark: MobMark, units: DistanceUnits): string[] {
   const { tier, accuracyM } = mark;
   const isCoarse = tier !== 'ordinary' && accuracyM !== null;
   return [
-    isFromOldFix(mark) && `MARK FROM A FIX ${fixAgeSeconds(mark)} S OLD`,
+    isDoubtful(mark) && `MARK FROM A FIX ${fixAge(mark).toUpperCase()}`,
     isCoarse && `MARK ±${formatDistance(accuracyM, units).toUpperCase()}`,
     tier === 'unusable' && accuracyM === null && 'MARK UNCERTAIN',
   ].filter((line) => line !== false);
 }
 
-const isFromOldFix = (mark: PositionedMark) => mobFixAgeMs(mark) > LIVE_FIX_TUNING.staleFixMs;
-const fixAgeSeconds = (mark: PositionedMark) => Math.round(mobFixAgeMs(mark) / 1000);
+/** A mark that was made anew has a later fix. */
+function fixAge(mark: PositionedMark): string {
+  const seconds = (ms: number) => Math.round(ms / 1000);
+  const ageMs = mobFixAgeMs(mark);
+  return ageMs > 0 ? `${seconds(ageMs)} s old` : `${seconds(mark.fixAt - mark.droppedAt)} s later`;
+}
 
 const UNSTATED =
   'How far out that position could be was not stated by whatever supplied it, so the mark has no circle and no figure. It is a point, and how close a point it is is unknown.';
@@ -86,9 +90,7 @@ const UNSTATED =
 export function mobLimitNotes(mark: PositionedMark, units: DistanceUnits): string[] {
   const accuracy = accuracyNote(mark, units);
   return [
-    ...(isFromOldFix(mark)
-      ? [`Taken from a fix ${fixAgeSeconds(mark)} s old — the boat moved in between.`]
-      : []),
+    ...(isDoubtful(mark) ? [`Taken from a fix ${fixAge(mark)} — the boat moved in between.`] : []),
     ...(accuracy ? [accuracy] : []),
   ];
 }

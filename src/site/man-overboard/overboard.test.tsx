@@ -140,7 +140,10 @@ it.each([
     act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
     press(1000);
   }
-  expect([value('mobRange'), value('mobElapsed')]).toEqual(['0.60NM', '0:01']);
+  expect(value('mobRange')).toBe('0.60NM');
+  // The time of the fall stays, and whoever comes on deck reads that the boat had sailed on.
+  expect(value('mobElapsed')).toBe('0:23');
+  expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 21 S LATER');
 });
 
 it('asks first when it is pressed by a key', () => {

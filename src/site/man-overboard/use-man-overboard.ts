@@ -21,7 +21,7 @@ export function useManOverboard() {
     const latest = buildMobMark(Date.now(), sample, quality?.tier ?? null);
     const made = mark ? betterMark(mark, latest) : latest;
     setMark(made);
-    return { mark: made, way: wayBack(made, position.get(), made.droppedAt) };
+    return { mark: made, way: wayBack(made, position.get(), latest.droppedAt) };
   }, [position, mark, setMark]);
   const clear = useCallback(() => setMark(null), [setMark]);
   return { mark, drop, clear };

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
+import { buildMobMark, type MobMark } from '../../instruments/position-fix/live-bearing.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { formatMobMark } from '../man-overboard/mob-mark.ts';
 import type { FollowState } from '../own-ship/follow/boat-follower.ts';
@@ -89,11 +89,14 @@ describe('a page that the application has put in the place of a failed one', () 
 
 it('leads to the latest place where somebody went over board, whatever the browser has kept', async () => {
   const at = (droppedAt: number): MobMark => ({ kind: 'timed', droppedAt, reason: 'not-located' });
+  const anew = buildMobMark(2, { ...HERE, accuracyM: 5, at: 30 }, 'ordinary');
   const kept = (mark: MobMark) => keptNavigation(false, null, null, formatMobMark(mark));
   const rows = [
     { shown: null, kept: at(2), right: at(2) },
     { shown: at(1), kept: at(2), right: at(2) },
     { shown: at(3), kept: at(2), right: at(3) },
+    // Made anew right before the kill.
+    { shown: at(2), kept: anew, right: anew },
   ];
   for (const row of rows) {
     const { mob, bridge } = openPage(kept(row.kept), undefined, row.shown);
