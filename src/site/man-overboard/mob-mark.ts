@@ -27,14 +27,19 @@ export function latestMark(shown: MobMark | null, kept: MobMark | null): MobMark
   return kept && (!shown || kept.droppedAt > shown.droppedAt) ? kept : shown;
 }
 
-/** How long before or after the fall a mark's position was taken. */
-const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
-  mark.kind === 'timed' ? Number.POSITIVE_INFINITY : Math.abs(fellAt - mark.fixAt);
+/** At 10 knots, a boat goes a metre in this time. */
+const METRE_MS = 200;
 
-/** Without a position, or with an old one, a mark may lead far from the person: the next may do better. */
+/** How long before or after the fall the boat was where the mark is; one that is wide counts as far off. */
+const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
+  mark.kind === 'timed'
+    ? Number.POSITIVE_INFINITY
+    : Math.abs(fellAt - mark.fixAt) + (mark.accuracyM ?? 0) * METRE_MS;
+
+/** Without a position, or with an old or wide one, a mark may lead far from the person: the next may do better. */
 export const isDoubtful = (mark: MobMark): boolean => missedByMs(mark) > LIVE_FIX_TUNING.staleFixMs;
 
-/** Of two marks for one fall, the one whose position was taken nearer to it. The time stays that of the fall. */
+/** Of two marks for one fall, the one that leads nearer to it. The time stays that of the fall. */
 export const betterMark = (first: MobMark, again: MobMark): MobMark =>
   missedByMs(again, first.droppedAt) < missedByMs(first)
     ? { ...again, droppedAt: first.droppedAt }

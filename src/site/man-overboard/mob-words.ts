@@ -1,4 +1,5 @@
 import {
+  LIVE_FIX_TUNING,
   type MobMark,
   type MobSolution,
   mobFixAgeMs,
@@ -13,7 +14,6 @@ import { type DistanceUnits, formatDistance } from '../../lib/units.ts';
 import { hostWords } from '../device/host-words.ts';
 import { liveStateSentence } from '../position/words/stopped-bearing-words.ts';
 import { PRESS_TIMINGS } from '../ui/pointer-tuning.ts';
-import { isDoubtful } from './mob-mark.ts';
 
 export const MOB_WORDS = {
   face: 'MOB',
@@ -70,11 +70,14 @@ export function mobLimitLines(mark: MobMark, units: DistanceUnits): string[] {
   const { tier, accuracyM } = mark;
   const isCoarse = tier !== 'ordinary' && accuracyM !== null;
   return [
-    isDoubtful(mark) && `MARK FROM A FIX ${fixAge(mark).toUpperCase()}`,
+    isFromOtherTime(mark) && `MARK FROM A FIX ${fixAge(mark).toUpperCase()}`,
     isCoarse && `MARK ±${formatDistance(accuracyM, units).toUpperCase()}`,
     tier === 'unusable' && accuracyM === null && 'MARK UNCERTAIN',
   ].filter((line) => line !== false);
 }
+
+const isFromOtherTime = ({ droppedAt, fixAt }: PositionedMark) =>
+  Math.abs(droppedAt - fixAt) > LIVE_FIX_TUNING.staleFixMs;
 
 /** A mark that was made anew has a later fix. */
 function fixAge(mark: PositionedMark): string {
@@ -90,7 +93,9 @@ const UNSTATED =
 export function mobLimitNotes(mark: PositionedMark, units: DistanceUnits): string[] {
   const accuracy = accuracyNote(mark, units);
   return [
-    ...(isDoubtful(mark) ? [`Taken from a fix ${fixAge(mark)} — the boat moved in between.`] : []),
+    ...(isFromOtherTime(mark)
+      ? [`Taken from a fix ${fixAge(mark)} — the boat moved in between.`]
+      : []),
     ...(accuracy ? [accuracy] : []),
   ];
 }

@@ -130,6 +130,7 @@ it('is a time alone without a position, and goes only after a question', () => {
 it.each([
   ['no position', fixedReading({}, { sample: null, quality: null, state: { kind: 'waiting' } })],
   ['the last one of this morning', fixedReading({ longitude: 0.2, at: START - 7_200_000 })],
+  ['a phone below deck', fixedReading({ longitude: 0.2, at: START, accuracyM: 900 })],
 ])('marks the place when it is held again after there was %s', (_, before) => {
   act(() => boat.set(before));
   press(1000);
