@@ -1,5 +1,10 @@
 import { type AlarmLimits, carriedOn, makesWay } from '../../instruments/ais/encounter.ts';
-import { type RestingPlace, restingPlace, restsAt } from '../../instruments/ais/resting-place.ts';
+import {
+  hasJustCome,
+  type RestingPlace,
+  restingPlace,
+  restsAt,
+} from '../../instruments/ais/resting-place.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
@@ -124,9 +129,9 @@ export class AisLookout {
     return isAtRest ? { ...known.own, isAtRest } : carriedOn(known.own, now - known.at);
   }
 
-  #isUnderWay(own: AisOwnShip): boolean {
+  #isUnderWay(own: AisOwnShip, now: number): boolean {
     if (own.kind !== 'current') return false;
-    return makesWay(own) || (!own.isAtRest && this.#rest?.hasCome === true);
+    return makesWay(own) || (this.#rest !== null && hasJustCome(this.#rest, now));
   }
 
   #look(alerts = this.get().alerts): void {
@@ -155,7 +160,7 @@ export class AisLookout {
     });
     const next = reduceAisAlerts(alerts, watch, now);
     this.#deps.speaker.play(chooseAlarmTone(next, now));
-    const isUnderWay = this.#isUnderWay(own);
+    const isUnderWay = this.#isUnderWay(own, now);
     this.#sight.set({ now, picture, watch, alerts: next, lastAisAt, sourceLabel, isUnderWay });
   }
 }

@@ -166,11 +166,11 @@ it.each([
 
 /** In a breeze a boat at anchor swings from side to side, at a knot and a half; another wind takes her along. */
 const sheering =
-  (x: number, y: number, turnedMetres: number): Track =>
+  (x: number, y: number, turnedMetres: number, inSeconds: number): Track =>
   (second) => {
     const phase = second / 19 + x;
     const speed = Math.cos(phase) * 0.8;
-    const turned = Math.min(1, Math.max(0, (second - 300) / 200)) * turnedMetres;
+    const turned = Math.min(1, Math.max(0, (second - 300) / inSeconds)) * turnedMetres;
     return {
       at: [x + 15 * Math.sin(phase), y + turned],
       courseTrue: speed > 0 ? 90 : 270,
@@ -179,16 +179,17 @@ const sheering =
   };
 
 it.each([
-  ['in a breeze', 0],
-  ['after the wind has turned', 60],
-])('lets a crew sleep that lies at anchor %s, until a ferry comes', async (_, turned) => {
+  ['in a breeze', 0, 1],
+  ['after the wind has turned', 60, 200],
+  ['while the tide turns', 80, 1200],
+])('lets a crew sleep that lies at anchor %s, until a ferry comes', async (_, turned, within) => {
   const others = neighbours(80, 0).map(({ station }, index) => ({
     station,
-    track: sheering(80 * (1 + (index % 4)), 80 * Math.floor(index / 4), turned),
+    track: sheering(80 * (1 + (index % 4)), 80 * Math.floor(index / 4), turned, within),
   }));
   const comes = through([60, 0], 2000, 0, 18);
   const scene = play({
-    own: sheering(0, 0, turned),
+    own: sheering(0, 0, turned, within),
     others: [...others, { station: FERRY, track: comes }],
   });
   await scene.pass(800);
