@@ -229,7 +229,7 @@ async function buildParts(
     kill: (pid) => void process.kill(pid, 'SIGKILL'),
     lastNavigation,
   });
-  const visibilities = new PageVisibilities(engine);
+  const visibilities = new PageVisibilities(engine, power);
   const fullScreens = new FullScreens();
   const consoleDigest = new ConsoleDigest();
   let chartWindow: ShellWindow | null = null;

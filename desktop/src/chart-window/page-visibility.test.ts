@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { describeVisibilityStep, PageVisibilityWatch } from './page-visibility.ts';
+import { Emitter } from '../../shell/events.ts';
+import type { PowerEvents, ShellWindow } from '../../shell/shell.ts';
+import {
+  describeVisibilityStep,
+  PageVisibilities,
+  PageVisibilityWatch,
+} from './page-visibility.ts';
 
 /** Steps the watch as its owner does, while it has something to wait for. */
 function run(watch: PageVisibilityWatch, from: number, to: number, shown = true): string[] {
@@ -38,4 +44,17 @@ it('gives up after two seconds, until the next load', () => {
       `${start + 3000}: the page still reads hidden 2.0 s after — the chart goes by the window being shown instead`,
     ]);
   }
+});
+
+it('tells a page that it comes into sight when the computer wakes', () => {
+  const power = new Emitter<PowerEvents>();
+  const told: unknown[] = [];
+  const page = Object.assign(new Emitter(), {
+    push: (_: string, state: unknown) => told.push(state),
+  });
+  const window = Object.assign(new Emitter(), { page, visible: true, minimised: false });
+  new PageVisibilities({ name: 'the engine' }, power).attach(window as unknown as ShellWindow);
+  power.emit('suspend', undefined);
+  power.emit('resume', undefined);
+  expect(told).toEqual([{ shown: false }, { shown: true }]);
 });

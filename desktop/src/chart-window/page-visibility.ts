@@ -1,7 +1,7 @@
 import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import { VISIBILITY_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import type { Engine, ShellPage, ShellWindow } from '../../shell/shell.ts';
+import type { Engine, Power, ShellPage, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
@@ -94,13 +94,15 @@ export function describeVisibilityStep(step: VisibilityStep, engine: string): st
 /** Tells pages whether their windows can be seen, and keeps what they themselves read in step. */
 export class PageVisibilities {
   readonly #engine: Pick<Engine, 'name'>;
+  readonly #power: Pick<Power, 'on'>;
   readonly #byPage = new WeakMap<
     ShellPage,
     { isShown: () => boolean; said: (visibility: 'visible' | 'hidden') => void }
   >();
 
-  constructor(engine: Pick<Engine, 'name'>) {
+  constructor(engine: Pick<Engine, 'name'>, power: Pick<Power, 'on'>) {
     this.#engine = engine;
+    this.#power = power;
   }
 
   get handlers(): HandlersOf<typeof VISIBILITY_CHANNELS> {
@@ -116,7 +118,9 @@ export class PageVisibilities {
   attach(window: ShellWindow): void {
     const { page } = window;
     const watch = new PageVisibilityWatch();
-    const isShown = () => window.visible && !window.minimised;
+    // Timers stand still in a sleep; a page that comes into sight again looks at the time.
+    let isAsleep = false;
+    const isShown = () => window.visible && !window.minimised && !isAsleep;
     let told: boolean | null = null;
     let again: NodeJS.Timeout | undefined;
 
@@ -148,6 +152,12 @@ export class PageVisibilities {
 
     for (const event of ['show', 'hide', 'minimise', 'restore'] as const)
       window.on(event, windowChanged);
+    const ends = (['suspend', 'resume'] as const).map((event) =>
+      this.#power.on(event, () => {
+        isAsleep = event === 'suspend';
+        windowChanged();
+      }),
+    );
     page.on('navigation-starts', ({ mainFrame, sameDocument }) => {
       if (!mainFrame || sameDocument) return;
       watch.loadStarted();
@@ -157,7 +167,10 @@ export class PageVisibilities {
       watch.loaded(performance.now());
       run();
     });
-    window.on('closed', () => clearTimeout(again));
+    window.on('closed', () => {
+      clearTimeout(again);
+      for (const end of ends) end();
+    });
     this.#byPage.set(page, {
       isShown,
       said(visibility) {
