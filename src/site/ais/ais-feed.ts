@@ -109,6 +109,11 @@ export class AisFeed {
     return sources.find(({ id }) => id === chosen?.ais)?.label ?? null;
   }
 
+  /** Nobody could be heard until now. */
+  listenAnew(): void {
+    this.#openedAt = this.#deps.now();
+  }
+
   /** Shows the vessels, and keeps the instruments read for as long as they are shown. */
   showLayer(isShown: boolean): void {
     if (isShown === this.#isLayerShown) return;
@@ -178,7 +183,7 @@ export class AisFeed {
     this.#isOpen = kind === 'open' || hasAisSource;
     if (this.#isOpen === wasOpen) return;
     // Vessels that were heard before stay, and show how old their reports are.
-    if (this.#isOpen) this.#openedAt = this.#deps.now();
+    if (this.#isOpen) this.listenAnew();
     else {
       this.#closedAt = this.#deps.now();
       this.#n2k?.reset();

@@ -138,6 +138,8 @@ export class AisLookout {
     const feed = this.#feed;
     if (!feed) return;
     const now = this.#now();
+    // So late a look means that the computer has slept.
+    if (now - this.get().now > SHORT_BREAK_MS) feed.listenAnew();
     const own = this.#ownShip(now);
     feed.store.keep(new Set(alerts.alerts.map((alert) => ('mmsi' in alert ? alert.mmsi : 0))));
     const before = this.get();

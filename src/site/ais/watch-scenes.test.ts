@@ -440,6 +440,19 @@ it('shows offshore that nobody is heard, and sounds only when the own transponde
   expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: no AIS heard.']);
 });
 
+it('listens anew after the computer has slept, before it says that nobody is heard', async () => {
+  const ship = { station: FERRY, motion: moored([9000, 0])(0), second: 0 };
+  const scene = play({
+    also: (second) => (second % 180 === 0 && second < 400 ? classAPosition(ship) : []),
+  });
+  await scene.pass(300);
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  await scene.pass(400);
+  expect(scene.told()).toEqual(['silence']);
+  await scene.pass(100);
+  expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: no AIS heard.']);
+});
+
 it('is needed under way, and at anchor from the first alarm until the ferry is clear', async () => {
   const sailing = play({
     own: through([0, 0], 90, 0, 5),
