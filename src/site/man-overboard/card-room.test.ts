@@ -53,6 +53,17 @@ describe('the card for a person overboard', () => {
     expect(height).toBeGreaterThanOrEqual(176);
   });
 
+  it('keeps to the way back where more of it would hide the boat', () => {
+    const boat = { x: 195, y: 332 };
+    const { top, height } = roomForCard(
+      { ...UPRIGHT, height: 664, railWidth: 310, railHeight: 140 },
+      { boat, pin: boat },
+      () => ({ least: 130, facts: 210, whole: 400 }),
+      null,
+    )!;
+    expect(top + height).toBeLessThan(boat.y);
+  });
+
   it('stays where it is until it is in the way, or its text has no room', () => {
     const boat = { x: 590, y: 380 };
     let room: CardRoom | null = null;

@@ -78,8 +78,9 @@ export function roomForCard(
     const room = [...(kept ? [kept] : []), ...rooms].find(showing(part));
     if (room) return room;
   }
-  // Where there is no such room, the bearing matters more than what lies below it.
-  return freeRooms(ground, [rail]).find(showing('least')) ?? null;
+  // Where there is no such room, the bearing matters more than what lies below it, but nothing else does.
+  const room = freeRooms(ground, [rail]).find(showing('least'));
+  return room ? { ...room, height: heightsAt(room.width).least } : null;
 }
 
 /** Where nothing else is left, the card lies over notices and small print, and as a last resort over all. */
