@@ -197,11 +197,14 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await phone.getByTestId('chart.navigate').waitFor();
   const isStopWhole = () => phone.getByTestId('chart.navigateStop').evaluate(isWhole);
   await expect.poll(isStopWhole).toBe(true);
-  // The boat that the chart follows stands above the card, not behind it.
+  // The boat that the chart follows stands above the card, not behind it, with large letters too.
+  const letters = await phone.addStyleTag({ content: ':root { font-size: 20.8px }' });
   await phone.getByTestId('chart.locate').click();
   const boat = phone.locator('[data-testid="chart.ownShip"] [data-part="mark"]:visible');
   const topOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().top);
   const card = phone.getByTestId('chart.navigate');
+  await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(0);
+  await letters.evaluate((style) => (style as Element).remove());
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
   const cutOff = () => card.evaluate((all) => all.scrollHeight - all.clientHeight);
   expect(await cutOff()).toBe(0);
