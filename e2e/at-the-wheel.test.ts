@@ -204,11 +204,17 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   const topOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().top);
   const card = phone.getByTestId('chart.navigate');
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(0);
+  const next = phone.getByRole('button', { name: 'Skip to the next leg' });
+  await next.click();
+  await card.getByText('LEG 2/4').waitFor();
+  const step = (await next.boundingBox())!;
+  const redrop = (await card.getByRole('button', { name: /^Re-drop/ }).boundingBox())!;
+  expect(step.x + step.width <= redrop.x || step.y + step.height <= redrop.y).toBe(true);
+  await phone.getByRole('button', { name: 'PREVIOUS LEG' }).click();
   await letters.evaluate((style) => (style as Element).remove());
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
   const cutOff = () => card.evaluate((all) => all.scrollHeight - all.clientHeight);
   expect(await cutOff()).toBe(0);
-  const next = phone.getByRole('button', { name: 'Skip to the next leg' });
   await next.click();
   await next.dblclick();
   await card.getByText('LEG 3/4').waitFor();
