@@ -43,6 +43,21 @@ it('remembers what the user chose, and lets an answer that comes late change not
   expect(localStorage.getItem(KEY)).toBe('on');
 });
 
+it.each<{ launch: PositionLaunch; chosen: string | null; stops: number }>([
+  { launch: { kind: 'press' }, chosen: 'on', stops: 0 },
+  { launch: { kind: 'press' }, chosen: null, stops: 1 },
+  { launch: permission('granted'), chosen: null, stops: 0 },
+  { launch: permission('granted'), chosen: 'off', stops: 1 },
+])('after a purpose that came before its start, "$chosen" stops it $stops times', async (trial) => {
+  if (trial.chosen) localStorage.setItem(KEY, trial.chosen);
+  const { position, power } = makeSwitch(trial.launch);
+  void power.launch();
+  const giveBack = power.borrow();
+  position.stop.mockClear();
+  await giveBack();
+  expect(position.stop).toHaveBeenCalledTimes(trial.stops);
+});
+
 it('has no off for a feed', () => {
   const { position, power } = makeSwitch({ kind: 'feed' });
   power.turnOff();

@@ -39,15 +39,17 @@ export class PositionSwitch {
 
   /**
    * Runs the position for a purpose that needs it, whatever the user chose, which stays as it is. Answers
-   * the function that gives it back; once the user has switched it, that changes nothing.
+   * the function that gives it back; once the user has switched it, that changes nothing. Where it was only
+   * the page that had been loaded anew, the position goes on.
    */
   borrow(): () => void {
+    const isWanted = readPreference(PREFERENCES.ownPosition) === true || this.#startsByItself();
     this.close();
     this.#position.start();
     const loan = {};
     this.#loan = loan;
-    return () => {
-      if (this.#loan === loan) this.close();
+    return async () => {
+      if (!(await isWanted) && this.#loan === loan) this.close();
     };
   }
 
