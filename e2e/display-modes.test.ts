@@ -144,6 +144,11 @@ it('shows the position and a warning whole on a small phone with large letters',
       );
     });
   await expect.poll(() => isWhole('chart.whereAmI')).toBe(true);
+  await page.setViewportSize({ width: 320, height: 568 });
+  const larger = await page.addStyleTag({ content: ':root { font-size: 26px }' });
+  await expect.poll(() => isWhole('chart.settingsButton')).toBe(true);
+  await larger.evaluate((style) => style.parentNode!.removeChild(style));
+  await page.setViewportSize({ width: 360, height: 640 });
   await context.setOffline(true);
   await expect.poll(() => isWhole('chart.cutOff')).toBe(true);
   // On its side, below the browser's own bars.
