@@ -72,6 +72,8 @@ it('asks only for two letters and more, lists what was found, and moves the char
   expect(questions).toMatchObject([{ q: 'ra', near: [-71, 42] }]);
   expect(rows()).toEqual(['RaceSEAARE · 2.00 nm · 005°', 'BaySEAARE · 2.00 nm · 005°']);
   expect(panel.textContent).toContain('SHOWING 2 OF 9');
+  // On a phone the explanation would stand where they are looked for.
+  expect(panel.textContent).not.toContain('Searches names charted');
   await press('ArrowDown');
   await press('Enter');
   expect(camera.flyTo).toHaveBeenCalledWith(

@@ -104,7 +104,8 @@ export function PlaceSearchPanel({
           {WORDS.submit}
         </Button>
       </form>
-      <p className={styles.note}>{WORDS.scope}</p>
+      {/* On a phone it would push what was found out of sight. */}
+      {listed.length === 0 && <p className={styles.note}>{WORDS.scope}</p>}
       {coverage && (
         <div className={styles.warning} role="status">
           <strong>{WORDS.noCoverage}</strong>
