@@ -138,7 +138,7 @@ export function OpenRoute({
         </ul>
       )}
       <p className={panels.note}>
-        {BUILDING_WORDS.prompt} {REORDER_WORDS.hint}
+        {BUILDING_WORDS.prompt(hasMouse)} {REORDER_WORDS.hint(hasMouse)}
       </p>
       <Alert>{rejection && routeRejectionText(rejection)}</Alert>
       <div className={panels.actions}>

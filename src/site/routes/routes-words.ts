@@ -65,7 +65,10 @@ export const BUILDING_WORDS = {
     hasMouse
       ? 'Click a mark on the chart to make it the first. Right-click open water to drop a new mark there.'
       : 'Tap a mark on the chart to make it the first. Press and hold open water to drop a new mark there.',
-  prompt: 'Click a mark on the chart to add it. Click one already in the plan to select it.',
+  prompt: (hasMouse: boolean) =>
+    hasMouse
+      ? 'Click a mark on the chart to add it. Click one already in the plan to select it.'
+      : 'Tap a mark on the chart to add it. Tap one already in the plan to select it.',
   appended: (name: string, count: number) => `${name} added as mark ${count}.`,
   selected: (name: string, place: number, count: number) =>
     `${name} selected. Mark ${place} of ${count}.`,
@@ -73,7 +76,10 @@ export const BUILDING_WORDS = {
 };
 
 export const REORDER_WORDS = {
-  hint: 'Drag a leg to reorder it, or press Space on its handle and use the arrow keys.',
+  hint: (hasMouse: boolean) =>
+    hasMouse
+      ? 'Drag a leg to reorder it, or press Space on its handle and use the arrow keys.'
+      : 'Drag a leg by its handle to reorder it.',
   handle: (name: string) => `Reorder ${name}. Space to lift, arrow keys to move.`,
   lifted: (name: string, place: number, count: number) =>
     `${name} lifted. Position ${place} of ${count}. Arrow keys to move, Space to drop, Escape to cancel.`,

@@ -78,6 +78,8 @@ describe('the panel of routes', () => {
     await seen(() => planned().length === 1);
     act(() => items.building.openRoute(planned()[0]!.route.id));
     expect(text()).toContain('Press and hold open water to drop a new mark there.');
+    expect(text()).toContain('Tap a mark on the chart to add it.');
+    expect(text()).toContain('Drag a leg by its handle to reorder it.');
     matchMedia.mockRestore();
   });
 
