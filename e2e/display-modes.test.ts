@@ -136,19 +136,32 @@ it('shows the position and a warning whole on a small phone with large letters',
   await signIn(page);
   await openChart(page);
   await page.addStyleTag({ content: ':root { font-size: 20.8px }' });
-  const isWhole = (testId: string) =>
-    page.getByTestId(testId).evaluate((part) => {
-      const { left, right, top, bottom } = part.getBoundingClientRect();
-      return [left + 16, right - 16].every((x) =>
-        part.contains(document.elementFromPoint(x, (top + bottom) / 2)),
-      );
-    });
+  const isInSight = (part: Element) => {
+    const { left, right, top, bottom } = part.getBoundingClientRect();
+    return [left + 16, right - 16].every((x) =>
+      part.contains(document.elementFromPoint(x, (top + bottom) / 2)),
+    );
+  };
+  const isWhole = (testId: string) => page.getByTestId(testId).evaluate(isInSight);
   await expect.poll(() => isWhole('chart.whereAmI')).toBe(true);
   await page.setViewportSize({ width: 320, height: 568 });
   const larger = await page.addStyleTag({ content: ':root { font-size: 26px }' });
   await expect.poll(() => isWhole('chart.settingsButton')).toBe(true);
   await larger.evaluate((style) => style.parentNode!.removeChild(style));
   await page.setViewportSize({ width: 360, height: 640 });
+  // The card of a new mark needs the position's place: its buttons stand below the field.
+  const drop = page.getByRole('menuitem', { name: /^Drop a waypoint/ });
+  await expect
+    .poll(async () => {
+      await page.mouse.click(180, 360, { button: 'right' });
+      return drop.isVisible();
+    })
+    .toBe(true);
+  await drop.click();
+  const card = page.getByTestId('chart.dropCard');
+  const discard = card.getByRole('button', { name: /^Discard/ });
+  await expect.poll(() => discard.evaluate(isInSight)).toBe(true);
+  await card.getByRole('button', { name: 'Keep this mark and close' }).click();
   await context.setOffline(true);
   await expect.poll(() => isWhole('chart.cutOff')).toBe(true);
   // On its side, below the browser's own bars.
