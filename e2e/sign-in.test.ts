@@ -82,8 +82,12 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await press('Create account');
   expect(await alert()).toBe('Password must be at least 6 characters.');
   await page.getByLabel('Password').fill('fair winds 1');
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.addStyleTag({ content: ':root { font-size: 26px }' });
   await press('Create account');
-  await page.getByText(`We have sent a link to ${email}`).waitFor();
+  // On a phone it stands far above the button that was pressed.
+  const sent = page.getByText(`We have sent a link to ${email}`);
+  await expect.poll(async () => (await sent.boundingBox())?.y).toBeGreaterThan(0);
 
   await page.goto('/signin');
   await signIn(email, 'fair winds 1');

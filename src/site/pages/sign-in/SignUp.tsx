@@ -95,6 +95,8 @@ export default function SignUp() {
               keepReturnToForLetter(returnPath);
               if (await attempt(() => signUpWithPassword(address, password, name.trim()))) {
                 setSent(true);
+                // On a phone the button stands far below what is said now.
+                scrollTo(0, 0);
               }
             }}
           >
