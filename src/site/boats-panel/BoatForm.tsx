@@ -93,7 +93,11 @@ export function BoatForm({
       return saved;
     });
     setSaving(false);
-    if (answer.ok) return onDone();
+    if (answer.ok) {
+      // The list takes its place: at its head stand the boat and whether her numbers are in force.
+      if (form.current) bringIntoSight(form.current, 'top');
+      return onDone();
+    }
     setGone((before) => before || answer.rejection === 'not-found');
     setProblem(boatRejectionText(answer.rejection));
   };

@@ -77,6 +77,19 @@ const add = async (fields: Parameters<typeof createLocalBoat>[2]) => {
   return answer.record;
 };
 
+it('shows a new boat, not the end of the panel where the form was saved', async () => {
+  place.style.overflowY = 'auto';
+  await show();
+  await press('Add a boat');
+  await type('Name', 'Wren');
+  place.scrollTop = 900;
+  const form = place.querySelector('form')!;
+  form.getBoundingClientRect = () => ({ top: -900, bottom: 1100 }) as DOMRect;
+  await press('Save');
+  await says('Wren');
+  expect(place.scrollTop).toBeLessThanOrEqual(0);
+});
+
 it('shows the depth that would change, and changes it only on a second, deliberate press', async () => {
   const dinghy = await add({ name: 'Dinghy', draftMeters: 0.3, underKeelMarginMeters: 0 });
   const tern = await add({ name: 'Tern', draftMeters: 1.8, underKeelMarginMeters: 0.5 });
