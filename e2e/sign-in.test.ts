@@ -102,6 +102,10 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await heading('Your account');
   expect(page.url()).toBe(`${site}/account?from=friend`);
   expect(await page.getByRole('definition').allInnerTexts()).toEqual(['Ann Cole', email, 'email']);
+  // With large letters an address in it is longer than a line of a small phone.
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.addStyleTag({ content: ':root { font-size: 26px }' });
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(320);
 
   // A new start of the browser, with what this one has kept.
   const kept = await context.storageState({ indexedDB: true });
