@@ -139,7 +139,7 @@ export const MARK_SAVED = {
   discardLabel: (name: string) => `Discard ${name} — deletes the saved mark`,
   dismiss: 'Done',
   dismissLabel: 'Keep this mark and close',
-  explainer: 'This is the position you chose, not a position fix.',
+  explainer: 'This is the position you clicked, not a position fix.',
 };
 
 const DROP_CARD_REJECTIONS: Readonly<Record<string, string>> = {
