@@ -3,9 +3,10 @@ import {
   type NavigationalPurpose,
   purposeMinZoom,
 } from '../../src/portrayal/style/navigational-purposes.ts';
+import { boxOf, overlap } from '../boxes.ts';
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
-import type { Coverage } from './coverage.ts';
+import { type Coverage, extentOf } from './coverage.ts';
 import { findHolders, isAid, type OtherHolders, takeoverZoom } from './held-aids.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 
@@ -28,16 +29,41 @@ export function markCovered(
   coverage: readonly Coverage[],
 ): ChartFeature[] {
   const holdersOf = findHolders(features, coverage);
+  const layers = layersOf(coverage);
   return features.flatMap((feature) => {
     const purpose = purposeOf(feature);
     if (purpose === null || META_CLASS.test(feature.class)) return [feature];
     if (isAid(feature)) return [markAid(feature, purpose, holdersOf(feature))];
-    const finer = coverage.filter((chart) => chart.purpose > purpose);
+    const around = layers.flatMap((charts) => coversOf(feature, charts));
+    const finer = around.filter((chart) => chart.purpose > purpose);
     const marked = markGivingWay(feature, finer);
     if (purpose < DETAILED_FROM) return marked;
-    const coarser = coverage.filter((chart) => chart.purpose < purpose);
+    const coarser = around.filter((chart) => chart.purpose < purpose);
     return marked.flatMap((part) => markLone(part, coarser));
   });
+}
+
+/** Charts of one purpose, none of which lies over another of them. */
+function layersOf(coverage: readonly Coverage[]): Coverage[][] {
+  const layers: Coverage[][] = [];
+  for (const chart of coverage) {
+    const isFree = (layer: Coverage[]) =>
+      layer[0]!.purpose === chart.purpose && !layer.some(({ box }) => overlap(box, chart.box));
+    const layer = layers.find(isFree);
+    if (layer) layer.push(chart);
+    else layers.push([chart]);
+  }
+  return layers;
+}
+
+/** A wide area is cut by all charts of a layer at once: one after another, each cut takes longer. */
+function coversOf({ geometry }: ChartFeature, layer: readonly Coverage[]): readonly Coverage[] {
+  const box = boxOf(geometry.coordinates);
+  const charts = layer.filter((chart) => overlap(chart.box, box));
+  const [first] = charts;
+  const isArea = geometry.type === 'Polygon' || geometry.type === 'MultiPolygon';
+  if (!first || !isArea || charts.length === 1) return charts;
+  return [{ purpose: first.purpose, ...extentOf(charts.flatMap(({ rings }) => rings)) }];
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { Position } from 'geojson';
 import { LIMITED_AREA_CLASSES } from '../../src/portrayal/style/class-sets.ts';
-import { boxOf, overlap } from '../boxes.ts';
+import { boxOf } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import type { Extent } from './coverage.ts';
 import { unnamed } from './covered.ts';
@@ -16,14 +16,13 @@ export function holdLimitsApart(
   features: readonly ChartFeature[],
   coverage: readonly Extent[],
 ): ChartFeature[] {
+  const isOnEnd = findEnds(coverage);
   return features.flatMap((feature) => {
     const { class: name, geometry, properties } = feature;
     const isArea = geometry.type === 'Polygon' || geometry.type === 'MultiPolygon';
     if (!isArea || !LIMITED_AREA_CLASSES.has(name)) return [feature];
-    const box = boxOf(geometry.coordinates);
-    const ends = coverage.filter((chart) => overlap(chart.box, box)).flatMap(({ rings }) => rings);
     const rings = geometry.type === 'Polygon' ? geometry.coordinates : geometry.coordinates.flat();
-    const limits = rings.map((ring) => limitsOf(ring, ends));
+    const limits = rings.map((ring) => limitsOf(ring, isOnEnd));
     if (limits.every(({ isWhole }) => isWhole)) return [feature];
     const coordinates = limits.flatMap(({ lines }) => lines);
     const area = { ...feature, properties: { ...properties, _limits_apart: true } };
@@ -36,14 +35,14 @@ export function holdLimitsApart(
 /** The stretches of a ring that don't run along the end of a chart. */
 function limitsOf(
   ring: readonly Position[],
-  ends: readonly Position[][],
+  isOnEnd: (place: Position) => boolean,
 ): { lines: Position[][]; isWhole: boolean } {
   const lines: Position[][] = [];
   let line: Position[] = [];
   let isWhole = true;
   for (let i = 1; i < ring.length; i++) {
     const [from, to] = [ring[i - 1]!, ring[i]!];
-    if (runsAlong(from, to, ends)) {
+    if (runsAlong(from, to, isOnEnd)) {
       isWhole = false;
       line = [];
       continue;
@@ -57,20 +56,45 @@ function limitsOf(
   return { lines, isWhole };
 }
 
-function runsAlong(from: Position, to: Position, ends: readonly Position[][]): boolean {
+function runsAlong(from: Position, to: Position, isOnEnd: (place: Position) => boolean): boolean {
   const middle = [(from[0]! + to[0]!) / 2, (from[1]! + to[1]!) / 2];
-  return [middle, from, to].every((place) => ends.some((end) => liesOn(end, place)));
+  return [middle, from, to].every(isOnEnd);
 }
 
-function liesOn(line: readonly Position[], [x = 0, y = 0]: Position): boolean {
-  for (let i = 1; i < line.length; i++) {
-    const [x1 = 0, y1 = 0] = line[i - 1]!;
-    const [x2 = 0, y2 = 0] = line[i]!;
-    if (x < Math.min(x1, x2) - NEAR || x > Math.max(x1, x2) + NEAR) continue;
-    if (y < Math.min(y1, y2) - NEAR || y > Math.max(y1, y2) + NEAR) continue;
-    const [east, north] = [x2 - x1, y2 - y1];
-    const off = Math.abs(east * (y - y1) - north * (x - x1));
-    if (off <= NEAR * Math.hypot(east, north)) return true;
+/** Edges are looked up by squares of so many degrees. */
+const SQUARE = 0.05;
+
+/** Tells whether a place lies where a chart ends. */
+function findEnds(coverage: readonly Extent[]): (place: Position) => boolean {
+  const bySquare = new Map<string, [Position, Position][]>();
+  const squares = (from: number, to: number) => {
+    const first = Math.floor((from - NEAR) / SQUARE);
+    const last = Math.floor((to + NEAR) / SQUARE);
+    return Array.from({ length: last - first + 1 }, (_, i) => first + i);
+  };
+  for (const ring of coverage.flatMap(({ rings }) => rings)) {
+    for (let i = 1; i < ring.length; i++) {
+      const [from, to] = [ring[i - 1]!, ring[i]!];
+      const [west, south, east, north] = boxOf([from, to]);
+      for (const x of squares(west, east)) {
+        for (const y of squares(south, north)) {
+          const edges = bySquare.get(`${x} ${y}`) ?? [];
+          bySquare.set(`${x} ${y}`, edges);
+          edges.push([from, to]);
+        }
+      }
+    }
   }
-  return false;
+  return (place) => {
+    const [x = 0, y = 0] = place.map((degrees) => Math.floor(degrees / SQUARE));
+    return (bySquare.get(`${x} ${y}`) ?? []).some(([from, to]) => liesOn(from, to, place));
+  };
+}
+
+function liesOn([x1 = 0, y1 = 0]: Position, [x2 = 0, y2 = 0]: Position, [x = 0, y = 0]: Position) {
+  if (x < Math.min(x1, x2) - NEAR || x > Math.max(x1, x2) + NEAR) return false;
+  if (y < Math.min(y1, y2) - NEAR || y > Math.max(y1, y2) + NEAR) return false;
+  const [east, north] = [x2 - x1, y2 - y1];
+  const off = Math.abs(east * (y - y1) - north * (x - x1));
+  return off <= NEAR * Math.hypot(east, north);
 }

@@ -1,7 +1,7 @@
 import type { Position } from 'geojson';
 import { ringsHold } from '../../src/lib/plane-shapes.ts';
 import { type Area, overlayAreas, type Ring } from '../area-overlay.ts';
-import { boxOf, overlap } from '../boxes.ts';
+import { type Box, boxOf, overlap } from '../boxes.ts';
 import type { Shape } from '../feature-files.ts';
 import type { Extent } from './coverage.ts';
 
@@ -10,7 +10,13 @@ export function partGeometry(
   shape: Shape,
   extent: Extent,
 ): { within: Shape | null; beyond: Shape | null } {
-  if (!overlap(boxOf(shape.coordinates), extent.box)) return { within: null, beyond: shape };
+  const box = boxOf(shape.coordinates);
+  if (!overlap(box, extent.box)) return { within: null, beyond: shape };
+  // Most shapes lie clear of the edge, on one side of it.
+  if (!extent.rings.some((ring) => comesNear(ring, box))) {
+    const isInside = covers(extent, firstPlaceOf(shape));
+    return isInside ? { within: shape, beyond: null } : { within: null, beyond: shape };
+  }
   switch (shape.type) {
     case 'Point':
     case 'MultiPoint': {
@@ -44,6 +50,26 @@ export function partGeometry(
 export function covers({ rings, box }: Extent, [lon = 0, lat = 0]: Position): boolean {
   if (!overlap([lon, lat, lon, lat], box)) return false;
   return ringsHold(rings, lon, lat);
+}
+
+/** Whether some edge of a ring has its own box over this one. */
+function comesNear(ring: readonly Position[], [west, south, east, north]: Box): boolean {
+  for (let i = 1; i < ring.length; i++) {
+    const [ax = 0, ay = 0] = ring[i - 1]!;
+    const [bx = 0, by = 0] = ring[i]!;
+    if (ax < west && bx < west) continue;
+    if (ax > east && bx > east) continue;
+    if (ay < south && by < south) continue;
+    if (ay > north && by > north) continue;
+    return true;
+  }
+  return false;
+}
+
+function firstPlaceOf({ coordinates }: Shape): Position {
+  let first: unknown = coordinates;
+  while (Array.isArray(first) && Array.isArray(first[0])) first = first[0];
+  return first as Position;
 }
 
 interface LinePiece {
