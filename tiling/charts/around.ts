@@ -9,8 +9,8 @@ import { DEPTHS_APART, hasDepth } from './danger-depths.ts';
 import { isAid } from './held-aids.ts';
 import { PIECES_APART } from './names.ts';
 
-/** What several charts say is written once, and coarse ones look at what finer ones cover. */
-const SHARED_CLASSES = new Set(['M_COVR', 'DRGARE', 'BRIDGE', 'CBLOHD']);
+/** Coarse charts look at what finer ones cover, and a bridge between two charts has one note. */
+const SHARED_CLASSES = new Set(['M_COVR', 'BRIDGE', 'CBLOHD']);
 
 /** Every chart has its own, whatever the others show. */
 const GROUND_CLASSES = new Set(['DEPARE', 'UNSARE']);
@@ -32,10 +32,7 @@ export function surroundingsOf(chart: ChartPlace, other: NavigationalPurpose): B
 
 /** What the charts beside a chart and under it look at; finer ones look at nearly all that it shows. */
 export const isShared = (feature: ChartFeature): boolean =>
-  SHARED_CLASSES.has(feature.class) ||
-  feature.nameAt !== undefined ||
-  isAid(feature) ||
-  hasDepth(feature);
+  SHARED_CLASSES.has(feature.class) || isAid(feature) || hasDepth(feature);
 
 /** Whether a chart may be drawn otherwise for a feature of another one. */
 export function bearsOn(chart: ChartPlace, feature: ChartFeature): boolean {

@@ -1,4 +1,5 @@
 import type { Position } from 'geojson';
+import { type Box, boxOf, overlap } from '../boxes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import { firstZoomInScale, scaleLimitFor } from '../zoom-spans.ts';
@@ -14,17 +15,20 @@ const APART = 0.003;
  * A finer chart may ask for a larger scale before it shows a thing than the scale at which the coarser
  * chart's own gives way, and between the two there would be neither. So it is shown from that scale on.
  */
-export function closeScaleGaps(features: readonly ChartFeature[]): ChartFeature[] {
-  const givingWay = new Map<string, ChartFeature[]>();
+export function closeScaleGaps(
+  features: readonly ChartFeature[],
+  isDrawn: (feature: ChartFeature) => boolean,
+): ChartFeature[] {
+  const givingWay = new Map<string, { shape: Shape; box: Box }[]>();
   for (const feature of features) {
     const { _dominated_by_min: by } = feature.properties;
     if (by === undefined) continue;
     const name = `${feature.class} ${by}`;
     const group = givingWay.get(name) ?? [];
     givingWay.set(name, group);
-    group.push(feature);
+    group.push({ shape: feature.geometry, box: boxOf(feature.geometry.coordinates) });
   }
-  return features.map((feature) => {
+  return features.filter(isDrawn).map((feature) => {
     const purpose = purposeOf(feature);
     const coarser = givingWay.get(`${feature.class} ${purpose}`);
     if (!purpose || !coarser) return feature;
@@ -32,7 +36,10 @@ export function closeScaleGaps(features: readonly ChartFeature[]): ChartFeature[
     if (firstZoomInScale(feature) <= takeover) return feature;
     const middle = middleOf(feature);
     const around = squareAround(middle, APART);
-    if (!coarser.some(({ geometry }) => reaches(geometry, middle, around))) return feature;
+    const isThere = coarser.some(
+      ({ shape, box }) => overlap(box, around.box) && reaches(shape, middle, around),
+    );
+    if (!isThere) return feature;
     const SCAMIN = scaleLimitFor(feature, takeover);
     return { ...feature, properties: { ...feature.properties, SCAMIN } };
   });

@@ -30,7 +30,10 @@ const HEIGHTS_ALONE = 4;
  * What fits under each bridge. Of notes that leave no room for each other the first stays: that of
  * the lowest bridge.
  */
-export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
+export function bridgeNotes(
+  features: readonly ChartFeature[],
+  isDrawn: (feature: ChartFeature) => boolean,
+): ChartFeature[] {
   const cables = features.filter(
     (feature) => isUncovered(feature, 'CBLOHD') && authorisedClearance(feature) !== null,
   );
@@ -41,6 +44,7 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
       : null;
   const spans = groupNear(features, keyOf, DECKS_APART).map(([deck]) => deck!);
   return spans
+    .filter(isDrawn)
     .filter((span) => !spans.some((opening) => speaksFor(opening, span)))
     .sort((a, b) => lowestOf(a)! - lowestOf(b)!)
     .map((bridge) => {

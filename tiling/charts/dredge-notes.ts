@@ -7,23 +7,24 @@ import { middleOf } from './place-of-name.ts';
 /** Degrees between strips that are charted side by side. */
 const STRIPS_APART = 0.0005;
 
+/** A named part of a channel that is kept at a depth. */
+export const isStrip = ({ class: name, properties: { DRVAL1, OBJNAM } }: ChartFeature): boolean =>
+  name === 'DRGARE' && typeof DRVAL1 === 'number' && typeof OBJNAM === 'string';
+
 /**
  * The depth that each dredged channel is kept at. Channels are often charted in strips, whose names
  * differ in the last word, and go on in the next cell: the shoalest part speaks for all.
  */
-export function dredgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
-  const keyOf = (feature: ChartFeature) => {
-    const { DRVAL1, OBJNAM, _dominated_by_min: covered } = feature.properties;
-    const isKept = feature.class === 'DRGARE' && typeof DRVAL1 === 'number' && !covered;
-    return isKept && typeof OBJNAM === 'string' ? withoutLastWord(OBJNAM) : null;
-  };
-  return groupNear(features, keyOf, STRIPS_APART).map((strips) => {
-    const shoalest = strips.reduce((a, b) => (depthOf(b) < depthOf(a) ? b : a));
-    const places = strips.map(middleOf);
+export function dredgeNotes(strips: readonly ChartFeature[]): ChartFeature[] {
+  const keyOf = ({ properties: { OBJNAM, _dominated_by_min: covered } }: ChartFeature) =>
+    covered ? null : withoutLastWord(String(OBJNAM));
+  return groupNear(strips, keyOf, STRIPS_APART).map((channel) => {
+    const shoalest = channel.reduce((a, b) => (depthOf(b) < depthOf(a) ? b : a));
+    const places = channel.map(middleOf);
     const middle = [0, 1].map(
       (axis) => places.reduce((sum, place) => sum + place[axis]!, 0) / places.length,
     );
-    const names = new Set(strips.map(({ properties }) => String(properties.OBJNAM)));
+    const names = new Set(channel.map(({ properties }) => String(properties.OBJNAM)));
     const [name = ''] = names;
     return {
       class: 'DRGNOTE',
@@ -33,7 +34,7 @@ export function dredgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
         name: names.size > 1 ? withoutLastWord(name) : name,
         depth_m: depthOf(shoalest),
         date: monthOf(shoalest.properties.SORDAT),
-        ...(strips.some(isUnmaintained) && { unmaintained: true }),
+        ...(channel.some(isUnmaintained) && { unmaintained: true }),
         rotate: courseOf(shoalest),
       },
     };

@@ -55,47 +55,81 @@ const SEEN_TOGETHER = 0.15;
 
 /**
  * A finer chart may name the part that it shows of an island or a bay: from there on, the coarser chart's
- * own name would repeat it near by.
+ * own name would repeat it near by. Answers from which zoom on, for the names that give way.
  */
-export function nameOnceOfScales(features: readonly ChartFeature[]): ChartFeature[] {
-  const keyOf = (feature: ChartFeature) => {
-    const [kind, name] = [KINDS[feature.class], nameOf(feature)];
-    return kind && name && feature.nameAt ? `${kind} ${name}` : null;
-  };
-  const repeatedFrom = new Map<ChartFeature, number>();
-  for (const prints of groupNear(features, keyOf, PIECES_APART)) {
-    for (const print of prints) {
-      const zooms = prints.flatMap((finer) => {
+export function repeatedNames(
+  prints: readonly ChartFeature[],
+): [print: ChartFeature, from: number][] {
+  const keyOf = (print: ChartFeature) => (print.nameAt ? placeKeyOf(print) : null);
+  return groupNear(prints, keyOf, PIECES_APART).flatMap((group) =>
+    group.flatMap((print): [ChartFeature, number][] => {
+      const zooms = group.flatMap((finer) => {
         const purpose = purposeOf(finer);
         const isFiner = purpose !== null && purpose > (purposeOf(print) ?? '6');
         if (!purpose || !isFiner || !standNear(print.nameAt!, finer.nameAt!)) return [];
-        return Math.max(purposeMinZoom(purpose), firstZoomInScale(finer));
+        // Where both show a thing of one class, the finer one's is there as soon as it takes over.
+        const inScale = finer.class === print.class ? 0 : firstZoomInScale(finer);
+        return Math.max(purposeMinZoom(purpose), inScale);
       });
-      if (zooms.length > 0) repeatedFrom.set(print, Math.min(...zooms));
-    }
-  }
+      return zooms.length > 0 ? [[print, Math.min(...zooms)]] : [];
+    }),
+  );
+}
+
+export type RepeatedName = readonly [print: string, from: number];
+
+/** Takes the names of a chart off where finer ones repeat them. */
+export function nameOnceOfScales(
+  features: readonly ChartFeature[],
+  repeated: readonly RepeatedName[],
+): ChartFeature[] {
+  const repeatedFrom = new Map(repeated);
   return features.flatMap((feature) => {
-    const repeated = repeatedFrom.get(feature);
-    if (repeated === undefined) return [feature];
+    const taken = feature.nameAt && repeatedFrom.get(printOf(feature));
+    if (taken === undefined) return [feature];
     const { from, to } = feature.zooms ?? { from: 0, to: DEEPEST };
-    const named = { ...feature, zooms: { from, to: Math.min(to, repeated - 1) } };
-    const silent = { ...unnamed(feature), zooms: { from: Math.max(from, repeated), to } };
+    const named = { ...feature, zooms: { from, to: Math.min(to, taken - 1) } };
+    const silent = { ...unnamed(feature), zooms: { from: Math.max(from, taken), to } };
     return [named, silent].filter(({ zooms }) => zooms.from <= zooms.to);
   });
 }
 
+/** By this a name is known again when its feature has been cut. */
+export const printOf = ({ class: name, nameAt, properties }: ChartFeature): string =>
+  `${properties._cell_id} ${name} ${nameAt}`;
+
 const standNear = ([lon = 0, lat = 0]: Position, [otherLon = 0, otherLat = 0]: Position): boolean =>
   Math.hypot(lon - otherLon, lat - otherLat) < SEEN_TOGETHER;
 
+/** What decides of a name is where its feature lies, not its shape. */
+export function tellNames(chart: readonly ChartFeature[]): ChartFeature[] {
+  return chart.filter(placeKeyOf).map((feature) => {
+    const { geometry, properties } = feature;
+    const { _cell_id, OBJNAM, NOBJNM, SCAMIN } = properties;
+    const [west, south, east, north] = boxOf(geometry.coordinates);
+    const corners = [
+      [west, south],
+      [east, north],
+    ];
+    return {
+      ...feature,
+      geometry: geometry.type === 'Point' ? geometry : { type: 'LineString', coordinates: corners },
+      properties: { _cell_id, OBJNAM, NOBJNM, SCAMIN },
+    };
+  });
+}
+
+/** Names of one key that lie near each other are those of one place. */
+function placeKeyOf(feature: ChartFeature): string | null {
+  const [kind, name] = [KINDS[feature.class], nameOf(feature)];
+  return kind && name && feature.properties._label_anchor !== false ? `${kind} ${name}` : null;
+}
+
 /** The names of all charts in one layer, each from the coarsest chart that prints it. */
-export function placeNames(features: readonly ChartFeature[]): ChartFeature[] {
-  const keyOf = (feature: ChartFeature) => {
-    const [kind, name] = [KINDS[feature.class], nameOf(feature)];
-    return kind && name && feature.properties._label_anchor !== false ? `${kind} ${name}` : null;
-  };
+export function placeNames(prints: readonly ChartFeature[]): ChartFeature[] {
   const purposeIn = (feature: ChartFeature) => purposeOf(feature) ?? '6';
-  return groupNear(features, keyOf, PIECES_APART)
-    .map((prints) => prints.toSorted((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)))[0]!)
+  return groupNear(prints, placeKeyOf, PIECES_APART)
+    .map((group) => group.toSorted((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)))[0]!)
     .map((feature) => {
       const { class: cls, geometry, nameAt } = feature;
       const purpose = purposeIn(feature);

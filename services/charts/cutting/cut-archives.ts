@@ -5,6 +5,8 @@ import { Worker } from 'node:worker_threads';
 import { type ArchiveTile, writeArchive } from '../../../tiling/archive.ts';
 import { overlap } from '../../../tiling/boxes.ts';
 import { surroundingsOf } from '../../../tiling/charts/around.ts';
+import { writeOnce, writtenBy } from '../../../tiling/charts/written-once.ts';
+import type { ChartFeature } from '../../../tiling/feature-files.ts';
 import { type TileSetPlan, VECTOR_SETS } from '../../../tiling/tile-sets.ts';
 import type { ChartFile, CutJob, KeptTiles } from './cut-worker.ts';
 import { KeptResults } from './kept-results.ts';
@@ -31,11 +33,16 @@ export async function cutArchives(options: CutArchivesOptions): Promise<ChartFil
     const looks = featureFiles.map((path): CutJob => ({ kind: 'look', path }));
     const files = await inOrder(doJobs<ChartFile>(workers, looks));
     refuseTwice(files);
+    const kept = new KeptResults(keptFolder);
+    const pieces: ChartFeature[] = [];
+    for (const file of files) pieces.push(...(await kept.get<ChartFeature[]>(file.pieces)));
+    const written = writeOnce(pieces);
     const cuts = files.map(
       (chart): CutJob => ({
         kind: 'chart',
         chart,
         together: files.filter((file) => isNear(chart, file)),
+        written: writtenBy(chart.cells, written),
       }),
     );
     const charts = await inOrder(doJobs<KeptTiles>(workers, [{ kind: 'world' }, ...cuts]));
@@ -52,8 +59,8 @@ export async function cutArchives(options: CutArchivesOptions): Promise<ChartFil
         metadata: metadata(plan),
       });
     }
-    const inUse = [...files.map(({ shared }) => shared), ...charts.flat().map(({ name }) => name)];
-    await new KeptResults(keptFolder).dropOld(inUse);
+    const told = files.flatMap(({ shared, pieces, world }) => [shared, pieces, world]);
+    await kept.dropOld([...told, ...charts.flat().map(({ name }) => name)]);
     return files;
   } finally {
     await Promise.all(workers.map((worker) => worker.terminate()));
