@@ -2,7 +2,7 @@ import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensureChartBuild } from '../services/charts/chart-build.ts';
 import { unnamedOfficesOf } from '../services/charts/producers.ts';
-import { publishCharts } from '../services/charts/publish.ts';
+import { publishCharts } from '../services/charts/publishing/publish.ts';
 import { counted } from '../src/lib/counted.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { fail } from './install.mjs';

@@ -7,7 +7,9 @@ import { ensureChartBuild } from './chart-build.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
 import { DAMAGED } from './cutting/kept-results.ts';
 
-vi.mock('./cutting/cut-archives.ts', () => ({ cutArchives: vi.fn(async () => []) }));
+vi.mock('./cutting/cut-archives.ts', () => ({
+  cutArchives: vi.fn(async () => ({ files: [], world: [] })),
+}));
 
 let folder: string;
 beforeAll(async () => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { writeSampleCharts } from '../../sample-harbour/index.ts';
 import { fingerprint, modulesBehind } from '../../site-build/build-inputs.ts';
 import { parseJson } from '../../src/lib/unknown-values.ts';
+import type { ChartFeature } from '../../tiling/feature-files.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
 import { DAMAGED } from './cutting/kept-results.ts';
 
@@ -17,7 +18,16 @@ export interface ChartBuild {
   hasSample: boolean;
   /** The cells in the user's own files. */
   ownCells: readonly string[];
+  /** Those of them that don't tell what they cover. */
+  withoutOutline: readonly string[];
+  /** What the charts hold of the world around, for its near views. */
+  world: readonly ChartFeature[];
+  /** What builds of one version have in common. */
+  keptFolder: string;
 }
+
+/** What is known of a build without its charts. */
+type Finished = Pick<ChartBuild, 'ownCells' | 'withoutOutline' | 'world'>;
 
 export interface ChartBuildOptions {
   folder: string;
@@ -42,39 +52,42 @@ export async function ensureChartBuild(options: ChartBuildOptions): Promise<Char
   const folder = join(options.folder, tag);
   const finished = join(folder, FINISHED);
   const features = join(folder, 'features');
+  const keptFolder = join(options.folder, PARTS, version);
   // A full disk or a power cut leaves it empty.
-  const known = parseJson(await readFile(finished, 'utf8').catch(() => ''));
-  if (Array.isArray(known)) {
+  const known = parseJson(await readFile(finished, 'utf8').catch(() => '')) as Finished | null;
+  if (known) {
     await utimes(folder, new Date(), new Date());
     const sample = hasSample ? (await readdir(features)).map((file) => join(features, file)) : [];
     const featureFiles = [...sample, ...extraFeatureFiles];
-    return { folder, tag, featureFiles, hasSample, ownCells: known };
+    return { folder, tag, featureFiles, hasSample, keptFolder, ...known };
   }
   log(`${hasSample ? 'Drawing and cutting' : 'Cutting'} the charts, once; this takes a moment.`);
-  const keptFolder = join(options.folder, PARTS, version);
-  await mkdir(folder, { recursive: true });
+  for (const path of [folder, keptFolder]) await mkdir(path, { recursive: true });
   const sample = hasSample ? await writeSampleCharts(features) : [];
   const featureFiles = [...sample, ...extraFeatureFiles];
-  const cut = async () => {
-    await mkdir(keptFolder, { recursive: true });
-    return cutArchives({
+  const cut = () =>
+    cutArchives({
       featureFiles,
       folder,
       keptFolder,
       metadata: ({ id }) => ({ name: id, format: 'pbf', 'zavo:build_tag': tag }),
+      log,
     });
-  };
-  const files = await cut().catch(async (error: Error) => {
+  const { files, world } = await cut().catch(async (error: Error) => {
     if (error.message !== DAMAGED) throw error;
     await rm(keptFolder, { recursive: true, force: true });
     return cut();
   });
   const own = files.filter(({ path }) => extraFeatureFiles.includes(path));
-  const ownCells = own.flatMap(({ cells }) => cells).sort();
-  await writeFile(finished, JSON.stringify(ownCells));
+  const told: Finished = {
+    ownCells: own.flatMap(({ cells }) => cells).sort(),
+    withoutOutline: own.flatMap(({ withoutOutline }) => withoutOutline),
+    world,
+  };
+  await writeFile(finished, JSON.stringify(told));
   await dropOldBuilds(options.folder);
   await dropOldBuilds(join(options.folder, PARTS));
-  return { folder, tag, featureFiles, hasSample, ownCells };
+  return { folder, tag, featureFiles, hasSample, keptFolder, ...told };
 }
 
 /** Where the charts, and what is drawn for them, begin: workers are modules of their own. */

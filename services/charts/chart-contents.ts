@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { TileArchive } from '../../tiling/tile-archive.ts';
 import { isNearWorld, LAND_SET, VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
@@ -33,8 +32,7 @@ export class ChartContents {
     for (const { id } of VECTOR_SETS) {
       archives.set(id, await TileArchive.open(archivePath(build.folder, id)));
     }
-    const { featureFiles } = build;
-    const drawings = new Drawings(join(build.folder, 'drawn'), { featureFiles });
+    const drawings = new Drawings(build.keptFolder, { world: build.world });
     const hasLand = (await archives.get(LAND_SET.id)!.count()) > 0;
     return new ChartContents(build, archives, hasLand, drawings);
   }

@@ -1,13 +1,15 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { worldDetail, worldGround } from '../../basemap/natural-earth.ts';
 import { TileCutter } from '../../tiling/cut.ts';
+import type { ChartFeature } from '../../tiling/feature-files.ts';
 import { WORLD_SET } from '../../tiling/tile-sets.ts';
-import { readWorldFeatures } from './cutting/all-features.ts';
 import { openFace } from './glyphs/fonts.ts';
 import { writeGlyphRange } from './glyphs/glyph-range.ts';
 import { drawRelief } from './relief/relief-tile.ts';
 
 export interface DrawWorkerData {
-  featureFiles: readonly string[];
+  /** What the charts hold of the world around. */
+  world: readonly ChartFeature[];
 }
 
 export type DrawOrder =
@@ -30,16 +32,15 @@ parentPort?.on('message', async ({ id, order }: { id: number; order: DrawOrder }
 
 async function draw(order: DrawOrder): Promise<Uint8Array | null> {
   if (order.kind === 'relief') return drawRelief(order.z, order.x, order.y);
-  if (order.kind === 'world') return (await openWorld()).tile(order.z, order.x, order.y);
+  if (order.kind === 'world') return openWorld().tile(order.z, order.x, order.y);
   const face = openFace(order.fontStack);
   return face && writeGlyphRange(face, order.fontStack, order.start);
 }
 
-let world: Promise<TileCutter> | null = null;
+let world: TileCutter | null = null;
 
-function openWorld(): Promise<TileCutter> {
-  world ??= readWorldFeatures((workerData as DrawWorkerData).featureFiles).then(
-    (features) => new TileCutter(features, WORLD_SET),
-  );
+function openWorld(): TileCutter {
+  const { world: charted } = workerData as DrawWorkerData;
+  world ??= new TileCutter([...worldGround(), ...worldDetail(), ...charted], WORLD_SET);
   return world;
 }

@@ -1,12 +1,12 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import { digestOf, KeptResults } from './cutting/kept-results.ts';
 import type { Drawn, DrawOrder, DrawWorkerData } from './draw-worker.ts';
 
 /** Relief, letters and near views of the world, drawn by a worker when first asked for and then kept. */
 export class Drawings {
-  readonly #folder: string;
+  readonly #kept: KeptResults;
   readonly #data: DrawWorkerData;
+  readonly #world: string;
   readonly #asked = new Map<string, Promise<Uint8Array | null>>();
   readonly #waiting = new Map<
     number,
@@ -15,36 +15,26 @@ export class Drawings {
   #worker: Worker | null = null;
   #orders = 0;
 
-  constructor(folder: string, data: DrawWorkerData) {
-    this.#folder = folder;
+  constructor(keptFolder: string, data: DrawWorkerData) {
+    this.#kept = new KeptResults(keptFolder);
     this.#data = data;
+    this.#world = digestOf(JSON.stringify(data.world)).slice(0, 12);
   }
 
   /** Null for an unknown font and an empty tile. */
   get(order: DrawOrder): Promise<Uint8Array | null> {
-    const name = nameOf(order);
+    const name = order.kind === 'world' ? `${nameOf(order)}-${this.#world}` : nameOf(order);
     const asked = this.#asked.get(name);
     if (asked) return asked;
-    const made = this.#readOrDraw(name, order).finally(() => this.#asked.delete(name));
+    const made = this.#kept
+      .of(name, () => this.#draw(order))
+      .finally(() => this.#asked.delete(name));
     this.#asked.set(name, made);
     return made;
   }
 
   async close(): Promise<void> {
     await this.#worker?.terminate();
-  }
-
-  async #readOrDraw(name: string, order: DrawOrder): Promise<Uint8Array | null> {
-    const path = join(this.#folder, name);
-    const kept = await readFile(path).catch(() => null);
-    if (kept) return kept;
-    const drawn = await this.#draw(order);
-    if (!drawn) return null;
-    await mkdir(this.#folder, { recursive: true });
-    const unfinished = `${path}.${process.pid}.part`;
-    await writeFile(unfinished, drawn);
-    await rename(unfinished, path);
-    return drawn;
   }
 
   #draw(order: DrawOrder): Promise<Uint8Array | null> {

@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib';
 import { writeArchive } from '../../tiling/archive.ts';
 import { TileCutter } from '../../tiling/cut.ts';
 import type { ChartFeature } from '../../tiling/feature-files.ts';
-import { VECTOR_SETS } from '../../tiling/tile-sets.ts';
+import { VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
 import type { ChartBuild } from './chart-build.ts';
 import { archivePath } from './cutting/cut-archives.ts';
 
@@ -25,5 +25,9 @@ export async function cutSmallBuild(
   }
   const file = join(folder, 'features.ndjson.gz');
   await writeFile(file, gzipSync(features.map((feature) => JSON.stringify(feature)).join('\n')));
-  return { folder, tag: 'first', featureFiles: [file], hasSample: true, ownCells: [] };
+  return {
+    ...{ folder, tag: 'first', featureFiles: [file], hasSample: true },
+    ...{ ownCells: [], withoutOutline: [], keptFolder: join(folder, 'kept') },
+    world: features.filter((feature) => WORLD_SET.holds(feature.class)),
+  };
 }

@@ -27,7 +27,7 @@ async function cut(...files: ChartFeature[][]) {
     const lines = features.map((feature) => JSON.stringify(feature));
     await writeFile(featureFiles[i]!, gzipSync(lines.join('\n')));
   }
-  return cutArchives({ featureFiles, folder, keptFolder, metadata: () => ({}) });
+  return cutArchives({ featureFiles, folder, keptFolder, metadata: () => ({}), log: () => {} });
 }
 
 async function tileAt(z: number, x: number, y: number) {
@@ -43,7 +43,7 @@ it('cuts a chart whose name tells no purpose, and tells when what it kept is dam
     geometry: { type: 'Point', coordinates: [8.4, 49.5] },
     properties: { _cell_id: 'DE9RH412' },
   };
-  expect(await cut([buoy])).toMatchObject([{ cells: ['DE9RH412'] }]);
+  expect((await cut([buoy])).files).toMatchObject([{ cells: ['DE9RH412'] }]);
   expect(await tileAt(0, 0, 0)).toHaveProperty('BOYLAT');
   const kept = new KeptResults(keptFolder);
   for (const name of await readdir(keptFolder)) {

@@ -8,6 +8,7 @@ import { surroundingsOf } from '../../../tiling/charts/around.ts';
 import { writeOnce, writtenBy } from '../../../tiling/charts/written-once.ts';
 import type { ChartFeature } from '../../../tiling/feature-files.ts';
 import { type TileSetPlan, VECTOR_SETS } from '../../../tiling/tile-sets.ts';
+import { progressOf } from '../progress.ts';
 import type { ChartFile, CutJob, KeptTiles } from './cut-worker.ts';
 import { KeptResults } from './kept-results.ts';
 
@@ -18,25 +19,36 @@ export interface CutArchivesOptions {
   /** Where later builds of the same version find what hasn't changed. */
   keptFolder: string;
   metadata(set: TileSetPlan): Record<string, unknown>;
+  log(line: string): void;
+}
+
+/** What is told of the charts besides their tiles. */
+export interface CutCharts {
+  files: Pick<ChartFile, 'path' | 'cells' | 'withoutOutline'>[];
+  /** What they hold of the world around, for its near views. */
+  world: ChartFeature[];
 }
 
 export const archivePath = (folder: string, set: string) => join(folder, `${set}.pmtiles`);
 
 /**
  * Cuts all vector tile sets on all cores: each chart by itself, with an eye to those around it. Where several
- * have a tile, theirs are joined. Answers which cells each file holds.
+ * have a tile, theirs are joined.
  */
-export async function cutArchives(options: CutArchivesOptions): Promise<ChartFile[]> {
-  const { featureFiles, folder, keptFolder, metadata } = options;
+export async function cutArchives(options: CutArchivesOptions): Promise<CutCharts> {
+  const { featureFiles, folder, keptFolder, metadata, log } = options;
   const workers = Array.from({ length: availableParallelism() }, () => startWorker(keptFolder));
   try {
     const looks = featureFiles.map((path): CutJob => ({ kind: 'look', path }));
     const files = await inOrder(doJobs<ChartFile>(workers, looks));
     refuseTwice(files);
     const kept = new KeptResults(keptFolder);
-    const pieces: ChartFeature[] = [];
-    for (const file of files) pieces.push(...(await kept.get<ChartFeature[]>(file.pieces)));
-    const written = writeOnce(pieces);
+    const readAll = async (names: readonly string[]) => {
+      const features: ChartFeature[][] = [];
+      for (const name of names) features.push(await kept.get(name));
+      return features.flat();
+    };
+    const written = writeOnce(await readAll(files.map(({ pieces }) => pieces)));
     const cuts = files.map(
       (chart): CutJob => ({
         kind: 'chart',
@@ -45,7 +57,8 @@ export async function cutArchives(options: CutArchivesOptions): Promise<ChartFil
         written: writtenBy(chart.cells, written),
       }),
     );
-    const charts = await inOrder(doJobs<KeptTiles>(workers, [{ kind: 'world' }, ...cuts]));
+    const cutting = doJobs<KeptTiles>(workers, [{ kind: 'world' }, ...cuts]);
+    const charts = await inOrder(cutting, progressOf('cells', log));
     for (const plan of VECTOR_SETS) {
       const blocks = new Map<number, string[]>();
       for (const { set, block, name } of charts.flat()) {
@@ -61,7 +74,7 @@ export async function cutArchives(options: CutArchivesOptions): Promise<ChartFil
     }
     const told = files.flatMap(({ shared, pieces, world }) => [shared, pieces, world]);
     await kept.dropOld([...told, ...charts.flat().map(({ name }) => name)]);
-    return files;
+    return { files, world: await readAll(files.map(({ world }) => world)) };
   } finally {
     await Promise.all(workers.map((worker) => worker.terminate()));
   }
@@ -85,11 +98,18 @@ function isNear(chart: ChartFile, other: ChartFile): boolean {
   return overlap(surroundingsOf(chart.place, other.place.purpose), other.place.box);
 }
 
-type Done<Result> = AsyncGenerator<{ at: number; result: Result }>;
+type Done<Result> = AsyncGenerator<{ at: number; of: number; result: Result }>;
 
-async function inOrder<Result>(done: Done<Result>): Promise<Result[]> {
+async function inOrder<Result>(
+  done: Done<Result>,
+  say: (done: number, all: number) => void = () => {},
+): Promise<Result[]> {
   const results: Result[] = [];
-  for await (const { at, result } of done) results[at] = result;
+  let count = 0;
+  for await (const { at, of, result } of done) {
+    results[at] = result;
+    say(++count, of);
+  }
   return results;
 }
 
@@ -117,7 +137,7 @@ async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob
   while (running.size > 0) {
     const { worker, at, result } = await Promise.race(running.values());
     startNext(worker);
-    yield { at, result };
+    yield { at, of: jobs.length, result };
   }
 }
 

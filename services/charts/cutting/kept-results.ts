@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
 import { threadId } from 'node:worker_threads';
@@ -20,13 +20,13 @@ export const digestOf = (...parts: (string | Uint8Array)[]): string => {
 export class KeptResults {
   constructor(private readonly folder: string) {}
 
-  /** `name` tells of everything that the result depends on. */
+  /** `name` tells of everything that the result depends on. Null isn't kept. */
   async of<Result>(name: string, make: () => Promise<Result>): Promise<Result> {
     try {
       return await this.get<Result>(name);
     } catch {
       const result = await make();
-      await this.#write(name, serialize(result));
+      if (result !== null) await this.#write(name, serialize(result));
       return result;
     }
   }
@@ -56,6 +56,7 @@ export class KeptResults {
   async #write(name: string, bytes: Uint8Array): Promise<void> {
     const path = join(this.folder, name);
     const unfinished = `${path}.${process.pid}-${threadId}.part`;
+    await mkdir(this.folder, { recursive: true });
     await writeFile(unfinished, bytes);
     await rename(unfinished, path);
   }

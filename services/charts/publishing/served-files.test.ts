@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Position } from 'geojson';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { squareAround } from '../../tiling/charts/coverage.ts';
-import { decodeTile, tileAt } from '../../tiling/decode-tile.ts';
-import type { ChartFeature } from '../../tiling/feature-files.ts';
-import { ChartContents } from './chart-contents.ts';
-import { servedFiles } from './publish.ts';
-import { cutSmallBuild } from './small-build.fixture.ts';
+import { squareAround } from '../../../tiling/charts/coverage.ts';
+import { decodeTile, tileAt } from '../../../tiling/decode-tile.ts';
+import type { ChartFeature } from '../../../tiling/feature-files.ts';
+import { ChartContents } from '../chart-contents.ts';
+import { cutSmallBuild } from '../small-build.fixture.ts';
+import { servedBesides, servedTiles } from './served-files.ts';
 
 const at = { lon: -80.67, lat: 32.4 };
 const cell = { _cell_id: 'US5SC21M' };
@@ -40,7 +40,13 @@ beforeAll(async () => {
   const contents = await ChartContents.open(build);
   files = new Map();
   const publication = { address: 'https://t.example', office: 'Kartverket' };
-  for await (const [path, bytes] of servedFiles(contents, publication)) {
+  for (const at of [0, 1]) {
+    for await (const [path, bytes] of servedTiles(contents, { at, of: 2 })) {
+      expect(files.has(path)).toBe(false);
+      files.set(path, bytes);
+    }
+  }
+  for await (const [path, bytes] of servedBesides(contents, publication)) {
     files.set(path, bytes);
     if (path.startsWith('v1/glyphs/')) break;
   }
@@ -65,7 +71,7 @@ it('holds the named cells under the paths of the chart service, and nothing inve
     disclaimer: expect.stringContaining('Not for navigation'),
     build_tag: 'first',
   });
-  expect(read('cells.json').bands).toMatchObject({ Approach: 0, Harbor: 1 });
+  expect(read('cells.json').bands).toMatchObject({ Approach: 1, Harbor: 1 });
   const sets = new Set([...files.keys()].map((path) => path.split('/').slice(0, 3).join('/')));
   expect([...sets].filter((path) => path.startsWith('v1/tiles'))).toEqual([
     'v1/tiles/NOAA_ENC',

@@ -1,0 +1,107 @@
+import { once } from 'node:events';
+import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { CHART_SET } from '../../../tiling/tile-sets.ts';
+import type { ChartBuild } from '../chart-build.ts';
+import { ChartContents } from '../chart-contents.ts';
+import { archivePath } from '../cutting/cut-archives.ts';
+import { progressOf } from '../progress.ts';
+import { AlikeFiles } from './alike-files.ts';
+import type { PublishWorkerData } from './publish-worker.ts';
+import { servedBesides } from './served-files.ts';
+
+export interface Publication {
+  folder: string;
+  /** Under which clients will find it; without one there is no style for the dark map. */
+  address: string;
+  /** Who issued the charts, where the names of the cells don't tell. */
+  office?: string | undefined;
+  log(line: string): void;
+}
+
+/**
+ * Writes everything that the client asks the chart service for, each file under the path of its request:
+ * tiles and letters are gzipped. A folder that is there already is replaced once the new one is whole.
+ */
+export async function publishCharts(build: ChartBuild, publication: Publication): Promise<void> {
+  const { folder } = publication;
+  await dropLeftovers(folder);
+  const unfinished = `${folder}.${process.pid}.part`;
+  const replaced = `${folder}.${process.pid}.old`;
+  try {
+    await writeCharts(build, unfinished, publication);
+    if (await isThere(folder)) await rename(folder, replaced);
+    await rename(unfinished, folder);
+  } finally {
+    for (const path of [unfinished, replaced]) await rm(path, { recursive: true, force: true });
+  }
+}
+
+async function writeCharts(
+  build: ChartBuild,
+  folder: string,
+  publication: Publication,
+): Promise<void> {
+  const { folder: before, log } = publication;
+  const contents = await ChartContents.open(build);
+  const tiles = await contents.archives.get(CHART_SET.id)!.count();
+  log(`Writing ${tiles.toLocaleString('en-US')} tiles of the charts, and the rest.`);
+  const say = progressOf('files', log);
+  let written = 0;
+  const of = availableParallelism();
+  const workers = Array.from({ length: of }, (_, at) => {
+    const worker = startWorker({ build, folder, before, share: { at, of } });
+    return worker.on('message', (count: number) => {
+      written += count;
+      say(written, tiles);
+    });
+  });
+  const writeBesides = async () => {
+    const files = new AlikeFiles(folder, before);
+    for await (const [path, bytes] of servedBesides(contents, publication)) files.add(path, bytes);
+  };
+  try {
+    await Promise.all([writeBesides(), ...workers.map((worker) => once(worker, 'exit'))]);
+  } finally {
+    await Promise.all(workers.map((worker) => worker.terminate()));
+    await contents.close();
+  }
+  await mkdir(join(folder, 'packs'));
+  for (const set of contents.archives.keys()) {
+    if (!contents.sets.includes(set)) continue;
+    await copyFile(archivePath(build.folder, set), archivePath(join(folder, 'packs'), set));
+  }
+}
+
+function startWorker(data: PublishWorkerData): Worker {
+  const module = new URL('./publish-worker.ts', import.meta.url).href;
+  return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
+    workerData: { module, ...data },
+    execArgv: [],
+  });
+}
+
+/** What a publication left that was stopped; another one may be at work right now. */
+async function dropLeftovers(folder: string): Promise<void> {
+  for (const name of await readdir(dirname(folder))) {
+    const [, pid] = /\.(\d+)\.(?:part|old)$/.exec(name) ?? [];
+    if (!pid || !name.startsWith(`${basename(folder)}.`) || isRunning(Number(pid))) continue;
+    await rm(join(dirname(folder), name), { recursive: true, force: true });
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+const isThere = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
