@@ -159,7 +159,10 @@ const isIn = ([atX, atY]: [number, number], z: number, x: number, y: number) =>
 
 export function pack(features: Iterable<TileFeature>): Uint8Array | null {
   const tile = encodeTile(features);
-  return tile && gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {});
+  // What is answered lies in a far larger piece of memory, and charts have a hundred thousand tiles.
+  return (
+    tile && Uint8Array.from(gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {}))
+  );
 }
 
 /**

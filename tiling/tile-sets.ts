@@ -61,11 +61,14 @@ export const WORLD_SET: TileSetPlan = {
 export const isNearWorld = (set: string, zoom: number): boolean =>
   set === WORLD_SET.id && zoom > WORLD_SET.archiveZoom;
 
-/** The block that an archive's tile lies in; all far views are one more. */
+/** They are a block of their own. */
+export const FAR_VIEWS = -1;
+
+/** The block that an archive's tile lies in. */
 export function blockOf({ blockZoom }: TileSetPlan, id: number): number {
   const [zoom] = tileIdToZxy(id);
   const firstOfZoom = (4 ** zoom - 1) / 3;
-  return zoom < blockZoom ? -1 : Math.floor((id - firstOfZoom) / 4 ** (zoom - blockZoom));
+  return zoom < blockZoom ? FAR_VIEWS : Math.floor((id - firstOfZoom) / 4 ** (zoom - blockZoom));
 }
 
 export const VECTOR_SETS: readonly TileSetPlan[] = [CHART_SET, LAND_SET, WORLD_SET];

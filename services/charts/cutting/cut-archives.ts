@@ -146,7 +146,7 @@ function startWorker(keptFolder: string): Worker {
   return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
     workerData: { module, keptFolder },
     execArgv: [],
-    // Cutting makes much short-lived garbage.
-    resourceLimits: { maxYoungGenerationSizeMb: 64 },
+    // Cutting makes much short-lived garbage; twice the room saves no time, and each worker takes it.
+    resourceLimits: { maxYoungGenerationSizeMb: 24 },
   });
 }

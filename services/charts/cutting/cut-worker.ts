@@ -12,7 +12,13 @@ import { TileCutter } from '../../../tiling/cut.ts';
 import { type ChartFeature, readFeatureFile } from '../../../tiling/feature-files.ts';
 import { joinTiles } from '../../../tiling/join-tiles.ts';
 import { purposeOf } from '../../../tiling/purposes.ts';
-import { blockOf, VECTOR_SETS, WORLD_SET } from '../../../tiling/tile-sets.ts';
+import {
+  blockOf,
+  FAR_VIEWS,
+  type TileSetPlan,
+  VECTOR_SETS,
+  WORLD_SET,
+} from '../../../tiling/tile-sets.ts';
 import { digestOf, KeptResults } from './kept-results.ts';
 
 export interface ChartFile {
@@ -138,18 +144,29 @@ async function cut(features: readonly ChartFeature[]): Promise<KeptTiles> {
   for (const plan of VECTOR_SETS) {
     const held = features.filter((feature) => plan.holds(feature.class));
     if (held.length === 0) continue;
-    const blocks = new Map<number, ArchiveTile[]>();
-    for (const tile of new TileCutter(held, plan).all()) {
-      const block = blockOf(plan, tile.id);
-      const tiles = blocks.get(block) ?? [];
-      blocks.set(block, tiles);
-      tiles.push(tile);
-    }
-    for (const [block, tiles] of blocks) {
+    for (const { block, tiles } of inBlocks(plan, new TileCutter(held, plan).all())) {
       found.push({ set: plan.id, block, name: await kept.put(tiles) });
     }
   }
   return found;
+}
+
+/** A cutter finishes one block before the next, with far views between them. */
+function* inBlocks(plan: TileSetPlan, tiles: Iterable<ArchiveTile>) {
+  const far: ArchiveTile[] = [];
+  let near = { block: FAR_VIEWS, tiles: [] as ArchiveTile[] };
+  for (const tile of tiles) {
+    const block = blockOf(plan, tile.id);
+    if (block === FAR_VIEWS) far.push(tile);
+    else if (block === near.block) near.tiles.push(tile);
+    else {
+      if (near.tiles.length > 0) yield near;
+      near = { block, tiles: [tile] };
+    }
+  }
+  for (const last of [near, { block: FAR_VIEWS, tiles: far }]) {
+    if (last.tiles.length > 0) yield last;
+  }
 }
 
 async function join(names: readonly string[]): Promise<ArchiveTile[]> {
