@@ -6,7 +6,7 @@ const only = process.argv[2];
 
 /** Every other file of this folder measures one thing and answers its figures. */
 for (const file of readdirSync(import.meta.dirname).sort()) {
-  if (OWN.has(file) || !file.endsWith('.ts') || (only && !file.includes(only))) continue;
+  if (OWN.has(file) || !file.endsWith('.ts') || (only && file !== `${only}.ts`)) continue;
   const { default: measure } = (await import(`./${file}`)) as {
     default: () => Promise<Figure[]>;
   };
