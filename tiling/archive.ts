@@ -62,6 +62,8 @@ export async function writeArchive(
         contents,
       });
       await file.writev([header, root], 0);
+      // Or a power cut could leave its name on half of it.
+      await file.sync();
     } finally {
       await file.close();
     }
