@@ -37,7 +37,7 @@ async function tileAt(z: number, x: number, y: number) {
   return tile ? decodeTile(tile, z, x, y) : {};
 }
 
-it('cuts a chart whose name tells no purpose, and tells when what it kept is damaged', async () => {
+it('cuts a chart whose name tells no purpose, and refuses damaged results and one cell in two files', async () => {
   const buoy: ChartFeature = {
     class: 'BOYLAT',
     geometry: { type: 'Point', coordinates: [8.4, 49.5] },
@@ -51,6 +51,8 @@ it('cuts a chart whose name tells no purpose, and tells when what it kept is dam
     if (tile?.data) await truncate(join(keptFolder, name));
   }
   await expect(cut([buoy])).rejects.toThrow(DAMAGED);
+  // Like an edition beside its successor.
+  await expect(cut([buoy], [buoy])).rejects.toThrow(/0.*1.*both hold DE9RH412/);
 });
 
 it('closes the gap between two scales where a file holds cells of several purposes', async () => {

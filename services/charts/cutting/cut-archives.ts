@@ -57,8 +57,12 @@ export async function cutArchives(options: CutArchivesOptions): Promise<CutChart
         written: writtenBy(chart.cells, written),
       }),
     );
+    const say = progressOf('cells', log);
+    let done = 0;
     const cutting = doJobs<KeptTiles>(workers, [{ kind: 'world' }, ...cuts]);
-    const charts = await inOrder(cutting, progressOf('cells', log));
+    const charts = await inOrder(cutting, (at) => {
+      if (at > 0) say(++done, cuts.length);
+    });
     for (const plan of VECTOR_SETS) {
       const blocks = new Map<number, string[]>();
       for (const { set, block, name } of charts.flat()) {
@@ -86,7 +90,7 @@ function refuseTwice(files: readonly ChartFile[]): void {
   for (const { path, cells } of files) {
     for (const cell of cells) {
       const other = holders.get(cell);
-      if (other) throw new Error(`${other} and ${path} both hold ${cell}.`);
+      if (other) throw new Error(`${other} and ${path} both hold ${cell}. Name one of them.`);
       holders.set(cell, path);
     }
   }
@@ -98,17 +102,16 @@ function isNear(chart: ChartFile, other: ChartFile): boolean {
   return overlap(surroundingsOf(chart.place, other.place.purpose), other.place.box);
 }
 
-type Done<Result> = AsyncGenerator<{ at: number; of: number; result: Result }>;
+type Done<Result> = AsyncGenerator<{ at: number; result: Result }>;
 
 async function inOrder<Result>(
   done: Done<Result>,
-  say: (done: number, all: number) => void = () => {},
+  say: (at: number) => void = () => {},
 ): Promise<Result[]> {
   const results: Result[] = [];
-  let count = 0;
-  for await (const { at, of, result } of done) {
+  for await (const { at, result } of done) {
     results[at] = result;
-    say(++count, of);
+    say(at);
   }
   return results;
 }
@@ -137,7 +140,7 @@ async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob
   while (running.size > 0) {
     const { worker, at, result } = await Promise.race(running.values());
     startNext(worker);
-    yield { at, of: jobs.length, result };
+    yield { at, result };
   }
 }
 
