@@ -159,10 +159,9 @@ const isIn = ([atX, atY]: [number, number], z: number, x: number, y: number) =>
 
 export function pack(features: Iterable<TileFeature>): Uint8Array | null {
   const tile = encodeTile(features);
-  // What is answered lies in a far larger piece of memory, and charts have a hundred thousand tiles.
-  return (
-    tile && Uint8Array.from(gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {}))
-  );
+  if (!tile) return null;
+  // Its bytes lie in a far larger piece of memory, and charts have a hundred thousand tiles.
+  return new Uint8Array(gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {}));
 }
 
 /**

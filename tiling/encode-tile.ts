@@ -19,6 +19,9 @@ interface Layer {
   values: Map<TileValue, number>;
 }
 
+/** The writer would begin with 16 bytes and double them again and again. */
+const USUAL_BYTES = 16_384;
+
 /**
  * A vector tile of version 2. Whole numbers are written as integers and all others as doubles, never
  * as 32-bit floats: a depth of 2.1 m must read 2.1. Null when nothing is left to draw.
@@ -36,7 +39,7 @@ export function encodeTile(features: Iterable<TileFeature>): Uint8Array | null {
     layer.features.push({ shape, tags: tagsOf(properties, layer), geometry });
   }
   if (layers.size === 0) return null;
-  const pbf = new PbfWriter();
+  const pbf = new PbfWriter(new Uint8Array(USUAL_BYTES));
   for (const layer of layers.values()) pbf.writeMessage(3, writeLayer, layer);
   return pbf.finish();
 }
@@ -71,18 +74,12 @@ const CLOSE_PATH = 7;
 
 function encodeGeometry(shape: 1 | 2 | 3, parts: TileFeature['parts']): number[] {
   const out: number[] = [];
-  let x = 0;
-  let y = 0;
-  const step = (nextX: number, nextY: number) => {
-    out.push(zigzag(nextX - x), zigzag(nextY - y));
-    x = nextX;
-    y = nextY;
-  };
+  const at: [number, number] = [0, 0];
   if (shape === 1) {
     const count = parts.reduce((sum, part) => sum + part.length / 2, 0);
     if (count > 0) out.push(command(MOVE_TO, count));
     for (const part of parts) {
-      for (let i = 0; i < part.length; i += 2) step(part[i]!, part[i + 1]!);
+      for (let i = 0; i < part.length; i += 2) step(out, at, part[i]!, part[i + 1]!);
     }
     return out;
   }
@@ -91,12 +88,18 @@ function encodeGeometry(shape: 1 | 2 | 3, parts: TileFeature['parts']): number[]
     const path = withoutRepeats(part, shape === 3);
     if (path.length / 2 < fewest) continue;
     out.push(command(MOVE_TO, 1));
-    step(path[0]!, path[1]!);
+    step(out, at, path[0]!, path[1]!);
     out.push(command(LINE_TO, path.length / 2 - 1));
-    for (let i = 2; i < path.length; i += 2) step(path[i]!, path[i + 1]!);
+    for (let i = 2; i < path.length; i += 2) step(out, at, path[i]!, path[i + 1]!);
     if (shape === 3) out.push(command(CLOSE_PATH, 1));
   }
   return out;
+}
+
+function step(out: number[], at: [number, number], x: number, y: number): void {
+  out.push(zigzag(x - at[0]), zigzag(y - at[1]));
+  at[0] = x;
+  at[1] = y;
 }
 
 /** Rounding to tile units lets neighbours fall together; a ring is closed by its command. */

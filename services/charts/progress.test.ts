@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { progressOf } from './progress.ts';
 
-it('tells every quarter of a minute how long it still takes, and says nothing of short work', () => {
+it('tells after a minute, and then every quarter of one, how long it still takes', () => {
   const said: string[] = [];
   let now = 0;
   const say = progressOf(
@@ -14,8 +14,8 @@ it('tells every quarter of a minute how long it still takes, and says nothing of
     say(done, 1200);
   }
   expect(said.slice(0, 2)).toEqual([
-    '60 of 1,200 cells, about 5 minutes left',
-    '120 of 1,200 cells, about 5 minutes left',
+    '240 of 1,200 cells, about 4 minutes left',
+    '300 of 1,200 cells, about 4 minutes left',
   ]);
-  expect(said.at(-1)).toBe('960 of 1,200 cells, about 1 minute left');
+  expect(said.at(-2)).toBe('1,140 of 1,200 cells, about 1 minute left');
 });

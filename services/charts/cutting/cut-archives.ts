@@ -144,12 +144,14 @@ async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob
   }
 }
 
+/** Cutting makes much short-lived garbage, for which all workers have so much room together. */
+const GARBAGE_MB = 192;
+
 function startWorker(keptFolder: string): Worker {
   const module = new URL('./cut-worker.ts', import.meta.url).href;
   return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
     workerData: { module, keptFolder },
     execArgv: [],
-    // Cutting makes much short-lived garbage; twice the room saves no time, and each worker takes it.
-    resourceLimits: { maxYoungGenerationSizeMb: 24 },
+    resourceLimits: { maxYoungGenerationSizeMb: GARBAGE_MB / availableParallelism() },
   });
 }

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdirSync } from 'node:fs';
+import { readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
 import { threadId } from 'node:worker_threads';
@@ -18,7 +19,9 @@ export const digestOf = (...parts: (string | Uint8Array)[]): string => {
 
 /** Results that later builds take as they are, each in a file named by what it was made from. */
 export class KeptResults {
-  constructor(private readonly folder: string) {}
+  constructor(private readonly folder: string) {
+    mkdirSync(folder, { recursive: true });
+  }
 
   /** `name` tells of everything that the result depends on. Null isn't kept. */
   async of<Result>(name: string, make: () => Promise<Result>): Promise<Result> {
@@ -56,7 +59,6 @@ export class KeptResults {
   async #write(name: string, bytes: Uint8Array): Promise<void> {
     const path = join(this.folder, name);
     const unfinished = `${path}.${process.pid}-${threadId}.part`;
-    await mkdir(this.folder, { recursive: true });
     await writeFile(unfinished, bytes);
     await rename(unfinished, path);
   }
