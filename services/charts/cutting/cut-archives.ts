@@ -144,14 +144,17 @@ async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob
   }
 }
 
-/** Cutting makes much short-lived garbage, for which all workers have so much room together. */
+/** Cutting makes much short-lived garbage, for which all workers have so much room together, about. */
 const GARBAGE_MB = 192;
+const LEAST_GARBAGE_MB = 16;
 
 function startWorker(keptFolder: string): Worker {
   const module = new URL('./cut-worker.ts', import.meta.url).href;
   return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
     workerData: { module, keptFolder },
     execArgv: [],
-    resourceLimits: { maxYoungGenerationSizeMb: GARBAGE_MB / availableParallelism() },
+    resourceLimits: {
+      maxYoungGenerationSizeMb: Math.max(LEAST_GARBAGE_MB, GARBAGE_MB / availableParallelism()),
+    },
   });
 }
