@@ -19,6 +19,8 @@ const files = new AlikeFiles(folder, before);
 let written = 0;
 for await (const [path, bytes] of servedTiles(contents, share)) {
   files.add(path, bytes);
+  // What everybody may see of a tile comes right after it.
+  if (!path.startsWith('v1/tiles/')) continue;
   written += 1;
   if (written % TOLD_AT_ONCE === 0) parentPort?.postMessage(TOLD_AT_ONCE);
 }

@@ -3,7 +3,6 @@ import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { CHART_SET } from '../../../tiling/tile-sets.ts';
 import type { ChartBuild } from '../chart-build.ts';
 import { ChartContents } from '../chart-contents.ts';
 import { archivePath } from '../cutting/cut-archives.ts';
@@ -46,9 +45,10 @@ async function writeCharts(
 ): Promise<void> {
   const { folder: before, log } = publication;
   const contents = await ChartContents.open(build);
-  const tiles = await contents.archives.get(CHART_SET.id)!.count();
-  log(`Writing ${tiles.toLocaleString('en-US')} tiles of the charts, and the rest.`);
-  const say = progressOf('files', log);
+  const counts = await Promise.all([...contents.archives.values()].map((set) => set.count()));
+  const tiles = counts.reduce((sum, count) => sum + count, 0);
+  log(`Writing ${tiles.toLocaleString('en-US')} tiles, and the rest.`);
+  const say = progressOf('tiles', log);
   let written = 0;
   const of = availableParallelism();
   const workers = Array.from({ length: of }, (_, at) => {
