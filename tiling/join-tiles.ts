@@ -31,7 +31,7 @@ function featuresOf({ data }: ArchiveTile): TileFeature[] {
   return Object.entries(layers).flatMap(([name, layer]) =>
     Array.from({ length: layer.length }, (_, i) => {
       const feature = layer.feature(i);
-      const parts = feature.loadGeometry().map((part) => part.flatMap(({ x, y }) => [x, y]));
+      const parts = feature.loadGeometry().map(flat);
       return {
         layer: name,
         shape: feature.type as TileFeature['shape'],
@@ -40,4 +40,10 @@ function featuresOf({ data }: ArchiveTile): TileFeature[] {
       };
     }),
   );
+}
+
+function flat(part: readonly { x: number; y: number }[]): number[] {
+  const places: number[] = [];
+  for (const { x, y } of part) places.push(x, y);
+  return places;
 }

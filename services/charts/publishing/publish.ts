@@ -33,9 +33,13 @@ export async function publishCharts(build: ChartBuild, publication: Publication)
     await writeCharts(build, unfinished, publication);
     if (await isThere(folder)) await rename(folder, replaced);
     await rename(unfinished, folder);
-  } finally {
-    for (const path of [unfinished, replaced]) await rm(path, { recursive: true, force: true });
+  } catch (error) {
+    // Back to their place, if the earlier charts have left it.
+    await rename(replaced, folder).catch(() => {});
+    await rm(unfinished, { recursive: true, force: true });
+    throw error;
   }
+  await rm(replaced, { recursive: true, force: true });
 }
 
 async function writeCharts(
