@@ -28,8 +28,20 @@ export function overlayAreas(
 
 /** Rings of the same area, none of which crosses itself or runs along another. */
 export function soundRings(rings: readonly Ring[]): readonly Ring[] {
+  if (rings.length === 1 && isRectangle(rings[0]!)) return rings;
   if (!edgesMeet(edgesOf(rings, rings.length))) return rings;
   return overlayAreas(rings, []).beyond.flat();
+}
+
+/** Most areas fill most of their tiles whole. */
+function isRectangle(ring: Ring): boolean {
+  const corners = ring[0] === ring[8] && ring[1] === ring[9] ? ring.length - 2 : ring.length;
+  if (corners !== 8) return false;
+  const [ax, ay, bx, by, cx, cy, dx, dy] = Array.from(ring);
+  return (
+    (ax === bx && by === cy && cx === dx && dy === ay) ||
+    (ay === by && bx === cx && cy === dy && dx === ax)
+  );
 }
 
 function edgesOf(rings: readonly Ring[], ownRings: number): Edges {
