@@ -28,21 +28,36 @@ export class TileArchive {
 
   /** Where there are tiles, those of far views first. */
   async *places(): AsyncGenerator<TilePlace> {
-    const header = await this.#archive.getHeader();
-    yield* this.#placesIn(header, header.rootDirectoryOffset, header.rootDirectoryLength);
+    for await (const { places } of this.runs()) yield* places;
   }
 
-  async *#placesIn(header: Header, at: number, bytes: number): AsyncGenerator<TilePlace> {
+  /** The same, with what lies there: equal tiles that follow each other are one run. */
+  async *runs(): AsyncGenerator<TileRun> {
+    const header = await this.#archive.getHeader();
+    yield* this.#runsIn(header, header.rootDirectoryOffset, header.rootDirectoryLength);
+  }
+
+  async *#runsIn(header: Header, at: number, bytes: number): AsyncGenerator<TileRun> {
     const { cache, source } = this.#archive;
     for (const entry of await cache.getDirectory(source, at, bytes, header)) {
       const { tileId, runLength, offset, length } = entry;
       // An entry without tiles names a directory further down.
       if (runLength === 0) {
-        yield* this.#placesIn(header, header.leafDirectoryOffset + offset, length);
+        yield* this.#runsIn(header, header.leafDirectoryOffset + offset, length);
+        continue;
       }
-      for (let i = 0; i < runLength; i += 1) yield tileIdToZxy(tileId + i);
+      yield {
+        places: Array.from({ length: runLength }, (_, i) => tileIdToZxy(tileId + i)),
+        read: async () =>
+          new Uint8Array((await source.getBytes(header.tileDataOffset + offset, length)).data),
+      };
     }
   }
+}
+
+export interface TileRun {
+  places: TilePlace[];
+  read(): Promise<Uint8Array>;
 }
 
 export type TilePlace = readonly [z: number, x: number, y: number];

@@ -15,7 +15,15 @@ it('writes only what has changed, and leaves the edition that is served as it is
   const first = new AlikeFiles(served, next);
   for (const name of ['sea/1', 'sea/2', 'buoy']) first.add(name, name === 'buoy' ? 'here' : 'sea');
   const second = new AlikeFiles(next, served);
-  for (const name of ['sea/1', 'sea/2', 'buoy']) second.add(name, name === 'buoy' ? 'gone' : 'sea');
+  const isKnown = ['sea/1', 'buoy'].map((name) =>
+    second.add(name, name === 'buoy' ? 'gone' : 'sea'),
+  );
+  expect([...isKnown, second.keep('sea/2'), second.keep('land')]).toEqual([
+    true,
+    false,
+    true,
+    false,
+  ]);
   const fileAt = async (...path: string[]) => (await stat(join(folder, ...path))).ino;
   expect(await fileAt('served', 'sea', '2')).toBe(await fileAt('served', 'sea', '1'));
   expect(await fileAt('next', 'sea', '1')).toBe(await fileAt('served', 'sea', '1'));

@@ -19,19 +19,31 @@ export class AlikeFiles {
     private readonly before: string,
   ) {}
 
-  add(name: string, bytes: Uint8Array | string): void {
-    const path = join(this.folder, name);
-    if (!this.#folders.has(dirname(path))) mkdirSync(dirname(path), { recursive: true });
-    this.#folders.add(dirname(path));
+  /** Answers whether it was there before. */
+  add(name: string, bytes: Uint8Array | string): boolean {
+    const path = this.#pathOf(name);
     const content = Buffer.from(bytes);
     const before = join(this.before, name);
-    if (holds(before, content) && takesName(before, path)) return;
+    if (holds(before, content) && takesName(before, path)) return true;
     const digest = createHash('sha256').update(content).digest('base64');
     const first = this.#first.get(digest);
-    if (first && takesName(first, path)) return;
+    if (first && takesName(first, path)) return false;
     writeFileSync(path, content);
     if (this.#first.size >= REMEMBERED) this.#first.clear();
     this.#first.set(digest, path);
+    return false;
+  }
+
+  /** Takes over what is known to be as it was; false when there was nothing. */
+  keep(name: string): boolean {
+    return takesName(join(this.before, name), this.#pathOf(name));
+  }
+
+  #pathOf(name: string): string {
+    const path = join(this.folder, name);
+    if (!this.#folders.has(dirname(path))) mkdirSync(dirname(path), { recursive: true });
+    this.#folders.add(dirname(path));
+    return path;
   }
 }
 

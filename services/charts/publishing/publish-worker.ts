@@ -7,20 +7,26 @@ import { type Share, servedTiles } from './served-files.ts';
 export interface PublishWorkerData {
   build: ChartBuild;
   folder: string;
+  /** Where the last charts were published. */
   before: string;
+  /** What is made of a tile that hasn't changed is then as it was, too. */
+  isSameVersion: boolean;
   share: Share;
 }
 
 const TOLD_AT_ONCE = 1000;
 
-const { build, folder, before, share } = workerData as PublishWorkerData;
+const { build, folder, before, isSameVersion, share } = workerData as PublishWorkerData;
 const contents = await ChartContents.open(build);
 const files = new AlikeFiles(folder, before);
 let written = 0;
-for await (const [path, bytes] of servedTiles(contents, share)) {
-  files.add(path, bytes);
-  // What everybody may see of a tile comes right after it.
-  if (!path.startsWith('v1/tiles/')) continue;
+for await (const { path, bytes, open } of servedTiles(contents, share)) {
+  const isKnown = files.add(path, bytes) && isSameVersion;
+  for (const { path, make } of open) {
+    if (isKnown && files.keep(path)) continue;
+    const shown = make();
+    if (shown) files.add(path, shown);
+  }
   written += 1;
   if (written % TOLD_AT_ONCE === 0) parentPort?.postMessage(TOLD_AT_ONCE);
 }

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
@@ -42,6 +42,9 @@ export async function publishCharts(build: ChartBuild, publication: Publication)
   await rm(replaced, { recursive: true, force: true });
 }
 
+/** The file that tells which version of the program wrote the others. */
+const VERSION = 'version';
+
 async function writeCharts(
   build: ChartBuild,
   folder: string,
@@ -52,11 +55,14 @@ async function writeCharts(
   const counts = await Promise.all([...contents.archives.values()].map((set) => set.count()));
   const tiles = counts.reduce((sum, count) => sum + count, 0);
   log(`Writing ${tiles.toLocaleString('en-US')} tiles, and the rest.`);
+  const version = basename(build.keptFolder);
+  const published = await readFile(join(before, VERSION), 'utf8').catch(() => '');
+  const about = { build, folder, before, isSameVersion: published === version };
   const say = progressOf('tiles', log);
   let written = 0;
   const of = availableParallelism();
   const workers = Array.from({ length: of }, (_, at) => {
-    const worker = startWorker({ build, folder, before, share: { at, of } });
+    const worker = startWorker({ ...about, share: { at, of } });
     return worker.on('message', (count: number) => {
       written += count;
       say(written, tiles);
@@ -72,6 +78,7 @@ async function writeCharts(
     await Promise.all(workers.map((worker) => worker.terminate()));
     await contents.close();
   }
+  await writeFile(join(folder, VERSION), version);
   await mkdir(join(folder, 'packs'));
   for (const set of contents.archives.keys()) {
     if (!contents.sets.includes(set)) continue;

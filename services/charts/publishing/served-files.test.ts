@@ -41,9 +41,10 @@ beforeAll(async () => {
   files = new Map();
   const publication = { address: 'https://t.example', office: 'Kartverket' };
   for (const at of [0, 1]) {
-    for await (const [path, bytes] of servedTiles(contents, { at, of: 2 })) {
+    for await (const { path, bytes, open } of servedTiles(contents, { at, of: 2 })) {
       expect(files.has(path)).toBe(false);
       files.set(path, bytes);
+      for (const { path, make } of open) files.set(path, make() ?? '');
     }
   }
   for await (const [path, bytes] of servedBesides(contents, publication)) {

@@ -4,7 +4,13 @@ import type { ChartBuild } from '../chart-build.ts';
 import type { ChartContents } from '../chart-contents.ts';
 import { FONT_STACKS } from '../glyphs/fonts.ts';
 import { LAST_CODE_POINT, RANGE_LENGTH } from '../glyphs/glyph-range.ts';
-import { darkBasemap, PUBLIC_SETS, publicTile, scaleBandOf } from '../public-sets.ts';
+import {
+  darkBasemap,
+  PUBLIC_SETS,
+  type PublicSet,
+  publicTile,
+  scaleBandOf,
+} from '../public-sets.ts';
 import { NO_SPRITES, spriteNames } from '../sprites.ts';
 
 /** A path, and the bytes that the client gets there. */
@@ -16,26 +22,43 @@ export interface Share {
   of: number;
 }
 
-const TOGETHER = 1000;
+/** Tiles that lie near each other have much in common. */
+const RUNS_TOGETHER = 500;
 
-/** The tiles that were cut beforehand, and what everybody may see of them. */
+export interface ServedTile {
+  path: string;
+  bytes: Uint8Array;
+  /** What everybody may see of it, where that is anything. */
+  open: readonly { path: string; make(): Uint8Array | null }[];
+}
+
+/** The tiles that were cut beforehand. */
 export async function* servedTiles(
   contents: ChartContents,
   { at, of }: Share,
-): AsyncGenerator<ServedFile> {
+): AsyncGenerator<ServedTile> {
   let count = 0;
   for (const [set, archive] of contents.archives) {
     if (!contents.sets.includes(set)) continue;
     const shown = Object.entries(PUBLIC_SETS).filter(([, { from }]) => from === set);
-    for await (const place of archive.places()) {
-      if (Math.floor(count++ / TOGETHER) % of !== at) continue;
-      const tile = await archive.tile(...place);
-      if (!tile) continue;
-      yield [`v1/tiles/${set}/${place.join('/')}.mvt`, tile];
-      for (const [id, publicSet] of shown) {
-        const isHeld = place[0] >= publicSet.minzoom && place[0] <= publicSet.maxzoom;
-        const open = isHeld && publicTile(publicSet, tile);
-        if (open) yield [`v1/public/${id}/${place.join('/')}.mvt`, open];
+    for await (const { places, read } of archive.runs()) {
+      if (Math.floor(count++ / RUNS_TOGETHER) % of !== at) continue;
+      const bytes = await read();
+      const made = new Map<string, Uint8Array | null>();
+      const makeOnce = (id: string, publicSet: PublicSet) => {
+        if (!made.has(id)) made.set(id, publicTile(publicSet, bytes));
+        return made.get(id) ?? null;
+      };
+      for (const place of places) {
+        const [zoom] = place;
+        const name = `${place.join('/')}.mvt`;
+        const open = shown
+          .filter(([, { minzoom, maxzoom }]) => zoom >= minzoom && zoom <= maxzoom)
+          .map(([id, publicSet]) => ({
+            path: `v1/public/${id}/${name}`,
+            make: () => makeOnce(id, publicSet),
+          }));
+        yield { path: `v1/tiles/${set}/${name}`, bytes, open };
       }
     }
   }
