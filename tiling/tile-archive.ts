@@ -1,3 +1,4 @@
+import { readSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { type Header, PMTiles, type Source, tileIdToZxy } from 'pmtiles';
 
@@ -5,11 +6,13 @@ import { type Header, PMTiles, type Source, tileIdToZxy } from 'pmtiles';
 export class TileArchive {
   readonly #archive: PMTiles;
   readonly close: () => Promise<void>;
+  readonly #readNow: (offset: number, length: number) => Uint8Array;
 
-  private constructor({ source, close }: Awaited<ReturnType<typeof fileSource>>) {
+  private constructor({ source, close, readNow }: Awaited<ReturnType<typeof fileSource>>) {
     // Our archives compress their tiles only, and those are passed on compressed.
     this.#archive = new PMTiles(source, undefined, async (bytes) => bytes);
     this.close = close;
+    this.#readNow = readNow;
   }
 
   static async open(path: string): Promise<TileArchive> {
@@ -48,8 +51,7 @@ export class TileArchive {
       }
       yield {
         places: Array.from({ length: runLength }, (_, i) => tileIdToZxy(tileId + i)),
-        read: async () =>
-          new Uint8Array((await source.getBytes(header.tileDataOffset + offset, length)).data),
+        read: () => this.#readNow(header.tileDataOffset + offset, length),
       };
     }
   }
@@ -57,15 +59,18 @@ export class TileArchive {
 
 export interface TileRun {
   places: TilePlace[];
-  read(): Promise<Uint8Array>;
+  /** At once: for a hundred thousand tiles, to wait takes longer than to read. */
+  read(): Uint8Array;
 }
 
 export type TilePlace = readonly [z: number, x: number, y: number];
 
 /** Lets an archive reader read a file; the caller closes it. */
-export async function fileSource(
-  path: string,
-): Promise<{ source: Source; close: () => Promise<void> }> {
+export async function fileSource(path: string): Promise<{
+  source: Source;
+  close: () => Promise<void>;
+  readNow: (offset: number, length: number) => Uint8Array;
+}> {
   const file = await open(path);
   return {
     source: {
@@ -77,5 +82,10 @@ export async function fileSource(
       },
     },
     close: () => file.close(),
+    readNow: (offset, length) => {
+      const bytes = new Uint8Array(length);
+      readSync(file.fd, bytes, 0, length, offset);
+      return bytes;
+    },
   };
 }

@@ -43,7 +43,7 @@ export async function* servedTiles(
     const shown = Object.entries(PUBLIC_SETS).filter(([, { from }]) => from === set);
     for await (const { places, read } of archive.runs()) {
       if (Math.floor(count++ / RUNS_TOGETHER) % of !== at) continue;
-      const bytes = await read();
+      const bytes = read();
       const made = new Map<string, Uint8Array | null>();
       const makeOnce = (id: string, publicSet: PublicSet) => {
         if (!made.has(id)) made.set(id, publicTile(publicSet, bytes));
