@@ -3,6 +3,7 @@ import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import { fingerprint, modulesBehind } from '../../../site-build/build-inputs.ts';
 import type { ChartBuild } from '../chart-build.ts';
 import { ChartContents } from '../chart-contents.ts';
 import { archivePath } from '../cutting/cut-archives.ts';
@@ -44,6 +45,7 @@ export async function publishCharts(build: ChartBuild, publication: Publication)
 
 /** The file that tells which version of the program wrote the others. */
 const VERSION = 'version';
+const WORKER = 'services/charts/publishing/publish-worker.ts';
 
 async function writeCharts(
   build: ChartBuild,
@@ -55,7 +57,7 @@ async function writeCharts(
   const counts = await Promise.all([...contents.archives.values()].map((set) => set.count()));
   const tiles = counts.reduce((sum, count) => sum + count, 0);
   log(`Writing ${tiles.toLocaleString('en-US')} tiles, and the rest.`);
-  const version = basename(build.keptFolder);
+  const version = fingerprint(await modulesBehind([WORKER]));
   const published = await readFile(join(before, VERSION), 'utf8').catch(() => '');
   const about = { build, folder, before, isSameVersion: published === version };
   const say = progressOf('tiles', log);
