@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -18,12 +18,13 @@ it('writes only what has changed, and leaves the edition that is served as it is
   const isKnown = ['sea/1', 'buoy'].map((name) =>
     second.add(name, name === 'buoy' ? 'gone' : 'sea'),
   );
-  expect([...isKnown, second.keep('sea/2'), second.keep('land')]).toEqual([
+  expect([...isKnown, second.keep('sea/2'), second.keep('land/1')]).toEqual([
     true,
     false,
     true,
-    false,
+    true,
   ]);
+  expect((await readdir(next)).sort()).toEqual(['buoy', 'sea']);
   const fileAt = async (...path: string[]) => (await stat(join(folder, ...path))).ino;
   expect(await fileAt('served', 'sea', '2')).toBe(await fileAt('served', 'sea', '1'));
   expect(await fileAt('next', 'sea', '1')).toBe(await fileAt('served', 'sea', '1'));

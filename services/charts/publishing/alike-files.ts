@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { linkSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 /** Contents that are remembered, so that a coast's millions don't fill the memory. */
@@ -34,9 +34,10 @@ export class AlikeFiles {
     return false;
   }
 
-  /** Takes over what is known to be as it was; false when there was nothing. */
+  /** Takes over what is known to be as it was, be it nothing; false where it has to be written again. */
   keep(name: string): boolean {
-    return takesName(join(this.before, name), this.#pathOf(name));
+    const before = join(this.before, name);
+    return !existsSync(before) || takesName(before, this.#pathOf(name));
   }
 
   #pathOf(name: string): string {
