@@ -150,6 +150,17 @@ it('takes the fixes of a page that was opened during a pause, though the clock w
   await seen(() => expect(two.track()).toEqual(sailed));
 });
 
+it('begins by the clock that was set back while nothing was recorded, whichever page starts', async () => {
+  const [one, two] = [await openPage(), await openPage()];
+  for (const page of [one, two]) {
+    set -= HOUR;
+    const startedAt = Date.now();
+    await page.book.ask('start', startedAt);
+    for (let count = 0; count < 20; count += 1) await sail(one);
+    expect(await stop(page)).toMatchObject({ startedAt, endedAt: startedAt + 20 * SECOND });
+  }
+});
+
 it('still shows what is recorded where another page has taken over during a write', async () => {
   const page = await openPage();
   await page.book.ask('start', Date.now());

@@ -131,7 +131,8 @@ export function passageBook(
     shared?.ask(request) ?? Promise.reject(new Error('The book of passages is closed'));
   return {
     open,
-    ask: (act, at) => ask({ act, at: clock.timeOf(at) }),
+    // A passage has no time of its own before it has begun.
+    ask: (act, at) => ask({ act, at: act === 'start' ? at : clock.timeOf(at) }),
     fix: (point) => ask({ act: 'fix', page, point: { ...point, at: clock.timeOf(point.at) } }),
   };
 }

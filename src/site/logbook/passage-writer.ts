@@ -135,7 +135,7 @@ export class PassageWriter {
   }
 
   async #act(request: Exclude<PassageRequest, { act: 'show' }>): Promise<PassageAnswer> {
-    const { platform, userId, tuning } = this.#parts;
+    const { platform, userId, tuning, clock } = this.#parts;
     if (request.act === 'fix') {
       const { page, point } = request;
       this.#lastFix = { page, point };
@@ -148,6 +148,8 @@ export class PassageWriter {
     const { at } = request;
     if (request.act === 'start') {
       const { ok } = await startLocalPassage(platform, userId, at);
+      // The device's clock may have been set back since the last passage.
+      if (ok) clock.reset();
       return { ok, notice: null };
     }
     if (request.act === 'stop') {
