@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Link, useLocation, useParams } from 'react-router';
 import { signInPathWithReturn } from '../addresses/return-to.ts';
 import { APP_STORE_URL } from '../addresses/site-links.ts';
-import { readSignedInIdentity } from '../auth/signed-in-identity.ts';
+import { useSignedInIdentity } from '../auth/signed-in-identity.ts';
 import {
   BROKEN_LINK_WORDS,
   crewClaimOutcomeCopy,
@@ -113,7 +113,7 @@ function Unopened({
   onClaim(): void;
 }) {
   const { pathname, search } = useLocation();
-  const [identity] = useState(() => readSignedInIdentity());
+  const identity = useSignedInIdentity();
   const { copied, copy } = useCopied<'code'>();
   const code = groupInviteToken(token);
   return (
