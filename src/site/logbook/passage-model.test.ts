@@ -5,6 +5,7 @@ import {
   keepPassage,
   newPassage,
   passageDistanceMetres,
+  passageLastEvidence,
   passageRecordedMs,
   passageSegments,
   pausePassage,
@@ -94,6 +95,14 @@ it.each([
   ['a fix every three minutes', [0, 3 * MIN, 6 * MIN], 6 * MIN, true],
 ])('%s: kept %4$s', (_case, times, stopMs, keep) => {
   expect(keepPassage(stopPassage(record(times), START + stopMs)).keep).toBe(keep);
+});
+
+it('goes on for weeks of a GPS that speaks so seldom that each fix ends a gap', () => {
+  const gap = (_: unknown, n: number) =>
+    ({ start: START + n * S, end: START + (n + 1) * S, kind: 'unobserved' }) as const;
+  const long = { ...record([0]), pauses: Array.from({ length: 600_000 }, gap) };
+  expect(passageLastEvidence(long)).toBe(START + 600_000 * S);
+  expect(stopPassage(long, START + 600_001 * S).pauses).toHaveLength(600_000);
 });
 
 it('ends with the silence before its end, and never before it began', () => {

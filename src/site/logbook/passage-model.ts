@@ -205,8 +205,8 @@ export const buryPassage = (passage: PassageRecord, now: number): PassageRecord 
 
 /** The last moment at which anything is known of the passage. */
 export function passageLastEvidence({ startedAt, points, pauses }: PassageRecord): number {
-  const edges = pauses.flatMap(({ start, end }) => [start, end ?? start]);
-  return Math.max(startedAt, points.at(-1)?.at ?? startedAt, ...edges);
+  const latest = Math.max(startedAt, points.at(-1)?.at ?? startedAt);
+  return pauses.reduce((last, { start, end }) => Math.max(last, start, end ?? start), latest);
 }
 
 /** What tells the times of a passage; once it has ended, its points don't matter. */
@@ -281,7 +281,9 @@ function unobservedGap(
   until: number,
   { liveGapMs }: PassageTuning,
 ): PassagePause[] {
-  const ends = pauses.flatMap(({ end }) => (end !== null && end <= until ? [end] : []));
-  const start = Math.max(lastHeard, ...ends);
+  const start = pauses.reduce(
+    (last, { end }) => (end !== null && end <= until ? Math.max(last, end) : last),
+    lastHeard,
+  );
   return until - start > liveGapMs ? [{ start, end: until, kind: 'unobserved' }] : [];
 }
