@@ -17,6 +17,8 @@ import type { DroppedMark } from '../marks/DropCard.tsx';
 import { NavigatorProvider, useNavigatorSource } from '../navigation/use-navigator.ts';
 import { RegionsOnChartProvider } from '../offline/regions-on-chart.tsx';
 import { useClearOfCard } from '../own-ship/follow/use-clear-of-card.ts';
+import { isUnderWay } from '../position/position-reading.ts';
+import { useBoatPosition } from '../position/use-boat-position.ts';
 import { DropCardPlace } from '../routes/DropCardPlace.tsx';
 import { SavedItems } from '../routes/saved-items.ts';
 import { SavedItemsProvider, useSavedItems } from '../routes/saved-items-context.tsx';
@@ -51,7 +53,14 @@ export const ChartFeatures = memo(function ChartFeatures(chart: Omit<PanelsProps
   const outbox = useReportOutbox(pageFunctions, userId);
   const hasPanels = useWasOpened(panels) || isIdle;
   useEffect(() => (isIdle ? loadAllAhead() : undefined), [isIdle]);
-  useEffect(() => (isIdle ? startSettingsSyncTrigger({ atOnce: true }) : undefined), [isIdle]);
+  const position = useBoatPosition();
+  useEffect(() => {
+    if (!isIdle) return;
+    return startSettingsSyncTrigger({
+      atOnce: true,
+      isUnderWay: () => isUnderWay(position.get()),
+    });
+  }, [isIdle, position]);
   return (
     <FeatureProviders>
       <AtFramePlace name="map">

@@ -51,6 +51,12 @@ export const measuringPoint = (reading: PositionReading) => ({
 export function courseUpBearing({ state, quality }: PositionReading): number | null {
   if (state.kind !== 'fixed' || !quality || !showsPosition(quality.tier)) return null;
   const { courseDegreesTrue, speedMps } = state.sample;
-  if (speedMps !== null && !makesWay({ sogKnots: speedMps * KNOTS_PER_MPS })) return null;
+  if (speedMps !== null && !isFast(speedMps)) return null;
   return Number.isFinite(courseDegreesTrue) ? courseDegreesTrue : null;
 }
+
+/** Whether the boat was making way when she was last heard. */
+export const isUnderWay = (reading: PositionReading): boolean =>
+  isFast(lastKnownFix(reading)?.speedMps ?? 0);
+
+const isFast = (speedMps: number): boolean => makesWay({ sogKnots: speedMps * KNOTS_PER_MPS });

@@ -20,11 +20,16 @@ it('tries again after a failure though nothing tells that the line is back', asy
   end();
 });
 
-it('asks every quarter of an hour for what was changed elsewhere, as long as the page is in sight', async () => {
+it('asks every quarter of an hour for what was changed elsewhere, as long as the page is in sight and nobody steers by it', async () => {
   const sync = vi.fn<typeof requestSettingsSync>().mockResolvedValue(answer);
-  const end = startSettingsSyncTrigger({ sync });
+  const isUnderWay = vi.fn(() => false);
+  const end = startSettingsSyncTrigger({ sync, isUnderWay });
   await vi.advanceTimersByTimeAsync(31 * MINUTE);
   expect(sync).toHaveBeenCalledTimes(2);
+  isUnderWay.mockReturnValue(true);
+  await vi.advanceTimersByTimeAsync(31 * MINUTE);
+  expect(sync).toHaveBeenCalledTimes(2);
+  isUnderWay.mockReturnValue(false);
   const sight = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   await vi.advanceTimersByTimeAsync(31 * MINUTE);
   expect(sync).toHaveBeenCalledTimes(2);

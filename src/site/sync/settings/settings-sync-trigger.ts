@@ -18,6 +18,8 @@ const run = () =>
  */
 export function startSettingsSyncTrigger({
   atOnce = false,
+  /** Under the eyes of whoever steers, no soundings may turn from metres to feet. */
+  isUnderWay = (): boolean => false,
   mode = currentGroupMode(),
   sync = run,
 } = {}): () => void {
@@ -47,7 +49,7 @@ export function startSettingsSyncTrigger({
   const endVisibility = onPageVisible(start);
   const endLooks = onLineMaybeBack(() => hasFailed && start());
   const looking = setInterval(() => {
-    if (!isPageHidden()) start();
+    if (!isPageHidden() && !isUnderWay()) start();
   }, LOOK_MS);
   if (atOnce) start();
   return () => {
