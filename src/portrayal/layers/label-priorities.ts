@@ -18,6 +18,8 @@ export function labelBandPolicy(objectClass: string): LabelBandPolicy {
 export const DEFAULT_LABEL_PRIORITY = 450;
 /** Symbols lie over what is written at this priority and above. */
 export const MARK_PRIORITY = 300;
+/** Right after the soundings. */
+export const FOUL_DEPTH_PRIORITY = 301;
 export const DREDGE_NOTE_PRIORITY = 300;
 export const BRIDGE_NOTE_PRIORITY = 300;
 /** From afar there is no room beside the marks at a bridge, and they mustn't hide whether a mast passes. */

@@ -1,4 +1,3 @@
-import { featureFilter } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import type { HeightUnits } from '../aids/light-notation.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
@@ -69,14 +68,6 @@ describe('texts', () => {
     const { objectClass, feature, metres, feet } = row;
     expect(textOf(objectClass, feature)).toBe(metres);
     expect(textOf(objectClass, feature, 'feet')).toBe(feet);
-  });
-
-  it('tells the depth over a danger of any extent', () => {
-    const { filter } = featureFilter(labelOf('OBSTRN').filter, 'test');
-    const isTold = ([1, 2, 3] as const).map((type) =>
-      filter({ zoom: 12 }, { type, properties: {} }),
-    );
-    expect(isTold).toEqual([true, true, true]);
   });
 
   it.each([

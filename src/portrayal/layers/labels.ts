@@ -10,7 +10,7 @@ import { featureNameExpression } from '../language/feature-name.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
 import { inkColours, LABEL_INK, type LabelColourRole, roleColours } from './label-colours.ts';
-import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
+import { FOUL_DEPTH_PRIORITY, labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import {
   AID_LABEL_SORT_KEY,
   areaNameSortKey,
@@ -97,6 +97,31 @@ export function buildLabelLayer(
   });
 }
 
+/**
+ * The least depth over foul ground and the like, which may be shoaler than the water around it. It leaves
+ * the room to soundings, as one in there may be shoaler still, and to the buoy that marks the place.
+ */
+export function buildFoulDepthLayers(
+  sourceId: string,
+  table: ColourTableName,
+  units: HeightUnits,
+): FeatureLayer[] {
+  return ['OBSTRN', 'WRECKS'].map((objectClass) => {
+    const label = buildLabelLayer(objectClass, table, sourceId, units);
+    return {
+      ...label,
+      id: `zavo-foul-depth-${objectClass}`,
+      filter: ['!', GEOMETRY_FILTERS.symbol],
+      layout: {
+        ...label?.layout,
+        'text-variable-anchor': ['center', 'top', 'bottom', 'left', 'right'],
+        'text-allow-overlap': false,
+      },
+      metadata: { 'zavo:part': 'label', 'zavo:labelPriority': FOUL_DEPTH_PRIORITY },
+    } as FeatureLayer;
+  });
+}
+
 function labelFilter(objectClass: string): ExpressionSpecification | null {
   if (labelBandPolicy(objectClass) === 'orientation-cross-band') return LABEL_ANCHOR_FILTER;
   switch (objectClass) {
@@ -106,12 +131,10 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
     case 'PIPOHD':
       return GEOMETRY_FILTERS.line;
     case 'LIGHTS':
-      return ['all', GEOMETRY_FILTERS.symbol, LABEL_ANCHOR_FILTER];
-    // Areas and lines, too: a foul area may be shoaler than the water that is charted around it.
     case 'UWTROC':
     case 'OBSTRN':
     case 'WRECKS':
-      return LABEL_ANCHOR_FILTER;
+      return ['all', GEOMETRY_FILTERS.symbol, LABEL_ANCHOR_FILTER];
     case 'SBDARE':
     case 'MAGVAR':
       return null;

@@ -124,6 +124,7 @@ describe('what lies over what', () => {
       ['s52-SEAARE-label-cell1-notdom', 's52-SOUNDG-label'],
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
       // What lies higher is placed first.
+      ['zavo-foul-depth-OBSTRN', 's52-SOUNDG-label'],
       ['s52-LIGHTS-label', 'zavo-room-OBSTRN'],
       ['zavo-room-OBSTRN', 's52-WRECKS-label'],
       ['s52-WRECKS-label', 'zavo-room-BOYLAT'],
