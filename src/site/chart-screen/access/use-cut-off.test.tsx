@@ -21,13 +21,14 @@ it('turns to the charts on the device where a dead line leaves gaps, but not for
     useCutOff(null, map, access as Parameters<typeof useCutOff>[2]);
     return null;
   }
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   const root = createRoot(document.createElement('div'));
   await act(async () => root.render(<Probe />));
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   // As the renderer tells of a request without an answer, behind a router that stays up.
   const error = Object.assign(new Error('AJAXError: Failed to fetch (0)'), { status: 0 });
   const tile = { tileID: { key: 'k', canonical: { x: 0, y: 0, z: 0 } } };
-  const failTile = () => act(async () => listeners.get('error')?.({ error, tile }));
+  const failTile = () => act(async () => void listeners.get('error')?.({ error, tile }));
   ask.mockImplementationOnce(dead);
   await failTile();
   await pass(60_000);
@@ -39,6 +40,21 @@ it('turns to the charts on the device where a dead line leaves gaps, but not for
   expect(noteCutOff).not.toHaveBeenCalled();
   await failTile();
   await pass(20_000);
+  expect(noteCutOff).toHaveBeenCalledOnce();
+  // The charts on the device come while a question is still open, and are left when the line is back.
+  ask.mockImplementationOnce(() => pause(5_000).then(dead));
+  await failTile();
+  const draw = (drawsPack: boolean) => {
+    access.drawsPack = drawsPack;
+    return act(async () => root.render(<Probe />));
+  };
+  await draw(true);
+  await pass(10_000);
+  ask.mockImplementation(async () => new Response());
+  await draw(false);
+  ask.mockImplementation(dead);
+  window.dispatchEvent(new Event('offline'));
+  await pass(60_000);
   expect(noteCutOff).toHaveBeenCalledOnce();
   act(() => root.unmount());
   vi.unstubAllGlobals();

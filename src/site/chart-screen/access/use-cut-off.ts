@@ -24,6 +24,8 @@ export function useCutOff(
   useEffect(() => {
     if (drawsPack) hadPack.current = true;
     if (!map || drawsPack) return;
+    // What an earlier watch learned late is no news of this one.
+    setGaps(false);
     const watched = new ServiceReach();
     const ask = () => void watched.ask();
     const noteError = async (event: MapEventType['error']) => {
