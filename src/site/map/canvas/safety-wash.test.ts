@@ -42,5 +42,9 @@ it.each([{}, { land: true }, { land: true, base: true }])(
     expect(drawn({ DRVAL1: 3.2 }).some(isWash)).toBe(false);
     expect(drawn({ VALSOU: 1.8 }, 'OBSTRN').some(isWash)).toBe(true);
     expect(drawn({ VALSOU: 4.5 }, 'OBSTRN').some(isWash)).toBe(false);
+    expect(drawn({ CATOBS: 6 }, 'OBSTRN').some(isWash)).toBe(true);
+    // No good to anchor on, and safe to pass over.
+    expect(drawn({ CATOBS: 7 }, 'OBSTRN').some(isWash)).toBe(false);
+    expect(drawn({ CATWRK: 1 }, 'WRECKS').some(isWash)).toBe(false);
   },
 );

@@ -1,5 +1,6 @@
 import type {
   ExpressionFilterSpecification,
+  ExpressionSpecification,
   FillLayerSpecification,
   LayerSpecification,
 } from 'maplibre-gl';
@@ -73,8 +74,7 @@ export function buildSafetyWash(
     ...(fill.minzoom !== undefined && { minzoom: fill.minzoom }),
     ...(fill.maxzoom !== undefined && { maxzoom: fill.maxzoom }),
     filter: appendFilterConditions(fill.filter as ExpressionFilterSpecification | undefined, [
-      // An area of unknown depth counts as shallow.
-      ['<', attributeNumber(leastDepth, -1), metres ?? 0],
+      ['<', leastDepth, metres ?? 0],
     ]),
     layout: { visibility: metres === null ? 'none' : 'visible' },
     paint: {
@@ -97,10 +97,18 @@ function washId(fill: LayerSpecification): string | null {
   return `zavo-safety-wash-${name}-b${purpose}${repaint}${coveredBy ? `-domBy${coveredBy}` : ''}`;
 }
 
-/** By which attribute an area says how deep it is. Foul ground is shoaler than the water around it. */
-const LEAST_DEPTHS: Readonly<Record<string, string>> = {
-  DEPARE: 'DRVAL1',
-  DRGARE: 'DRVAL1',
-  OBSTRN: 'VALSOU',
-  WRECKS: 'VALSOU',
+/** An area of unknown depth counts as shallow, unless the chart calls it harmless. */
+const depthOver = (category: string, harmless: number): ExpressionSpecification => [
+  'case',
+  ['==', attributeNumber(category, 0), harmless],
+  attributeNumber('VALSOU', 999),
+  attributeNumber('VALSOU', -1),
+];
+
+/** How deep an area is. Foul ground is shoaler than the water around it. */
+const LEAST_DEPTHS: Readonly<Record<string, ExpressionSpecification>> = {
+  DEPARE: attributeNumber('DRVAL1', -1),
+  DRGARE: attributeNumber('DRVAL1', -1),
+  OBSTRN: depthOver('CATOBS', 7),
+  WRECKS: depthOver('CATWRK', 1),
 };
