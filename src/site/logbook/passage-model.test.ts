@@ -78,6 +78,11 @@ describe('a page that comes back', () => {
     expect(spans(reopened(open, ms))).toEqual(gaps);
   });
 
+  it('far from where it was, as after a flight home, takes away no more time than its absence', () => {
+    const home = { ...fix(302 * MIN), latitude: 53 };
+    expect(passageRecordedMs(recordPassageFix(reopened(open, 300 * MIN), home))).toBe(10 * S);
+  });
+
   it('after half a day ends the passage where it was last heard of', () => {
     const paused = pausePassage(open, START + 20 * S);
     const closed = reopened(paused, 20 * S + 12 * 60 * MIN + 1);

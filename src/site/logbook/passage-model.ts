@@ -86,10 +86,8 @@ export function recordPassageFix(
   if (passage.endedAt !== null || isPassagePaused(passage) || pauses.some(isIn)) return passage;
   const last = points.at(-1);
   if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
-  const gap: PassagePause[] =
-    last && isLeap(last, point)
-      ? [{ start: last.at, end: point.at, kind: 'unobserved' }]
-      : unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
+  const liveGapMs = last && isLeap(last, point) ? 0 : tuning.liveGapMs;
+  const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, { liveGapMs });
   return { ...passage, points: grow(points, point), pauses: [...pauses, ...gap] };
 }
 
@@ -279,7 +277,7 @@ function unobservedGap(
   pauses: readonly PassagePause[],
   lastHeard: number,
   until: number,
-  { liveGapMs }: PassageTuning,
+  { liveGapMs }: Pick<PassageTuning, 'liveGapMs'>,
 ): PassagePause[] {
   const start = pauses.reduce(
     (last, { end }) => (end !== null && end <= until ? Math.max(last, end) : last),
