@@ -4,6 +4,7 @@ import {
   judgeReopenGap,
   keepPassage,
   newPassage,
+  PASSAGE_TUNING,
   passageDistanceMetres,
   passageLastEvidence,
   passageRecordedMs,
@@ -108,6 +109,15 @@ it('goes on for weeks of a GPS that speaks so seldom that each fix ends a gap', 
   const long = { ...record([0]), pauses: Array.from({ length: 600_000 }, gap) };
   expect(passageLastEvidence(long)).toBe(START + 600_000 * S);
   expect(stopPassage(long, START + 600_001 * S).pauses).toHaveLength(600_000);
+});
+
+it('takes fewer fixes of an ocean crossing, whose end a browser could not store, and sees no gaps in them', () => {
+  const points = Array<PassagePoint>(1_000_000).fill(fix(0));
+  const instruments = { ...PASSAGE_TUNING, liveGapMs: 6 * S };
+  let passage: PassageRecord = { ...newPassage('a', START), points };
+  for (let ms = S; ms <= MIN; ms += S) passage = recordPassageFix(passage, fix(ms), instruments);
+  expect(passage.points.length).toBeLessThanOrEqual(1_000_015);
+  expect(passage.pauses).toEqual([]);
 });
 
 it('ends with the silence before its end, and never before it began', () => {

@@ -29,6 +29,14 @@ export const PASSAGE_TUNING = {
   rescueMinimumPoints: 3,
 } as const;
 
+/**
+ * A browser's database refuses a record of much more than a million points, which are two weeks at a fix a
+ * second: the passage could never be ended. So the longer a track, the further its fixes lie apart, though
+ * never so far that it counts as a silence.
+ */
+const POINTS_OF_A_MONTH = 1_000_000;
+const APART_AFTER_A_MONTH_MS = 3_500;
+
 export type PassageTuning = Readonly<Record<keyof typeof PASSAGE_TUNING, number>>;
 
 /** An instrument that is silent for seconds tells more than a browser that is. */
@@ -85,7 +93,9 @@ export function recordPassageFix(
   const isIn = ({ start, end }: PassagePause) => start <= point.at && point.at < (end ?? 0);
   if (passage.endedAt !== null || isPassagePaused(passage) || pauses.some(isIn)) return passage;
   const last = points.at(-1);
-  if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
+  const apartMs = (points.length / POINTS_OF_A_MONTH) * APART_AFTER_A_MONTH_MS;
+  if (last ? point.at - last.at <= apartMs : startedAt - point.at > tuning.liveGapMs)
+    return passage;
   const liveGapMs = last && isLeap(last, point) ? 0 : tuning.liveGapMs;
   const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, { liveGapMs });
   return { ...passage, points: grow(points, point), pauses: [...pauses, ...gap] };
