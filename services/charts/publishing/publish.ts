@@ -97,7 +97,7 @@ function startWorker(data: PublishWorkerData): Worker {
 }
 
 /** What a publication left that was stopped; another one may be at work right now. */
-async function dropLeftovers(folder: string): Promise<void> {
+export async function dropLeftovers(folder: string): Promise<void> {
   for (const name of await readdir(dirname(folder))) {
     const [, pid] = /\.(\d+)\.(?:part|old)$/.exec(name) ?? [];
     if (!pid || !name.startsWith(`${basename(folder)}.`) || isRunning(Number(pid))) continue;
@@ -105,7 +105,9 @@ async function dropLeftovers(folder: string): Promise<void> {
   }
 }
 
+/** In a container, the one that was stopped had this process's own number. */
 function isRunning(pid: number): boolean {
+  if (pid === process.pid) return false;
   try {
     return process.kill(pid, 0);
   } catch {
