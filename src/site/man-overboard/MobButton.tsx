@@ -6,9 +6,10 @@ import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { useNow } from '../ui/use-now.ts';
 import { useMobHold } from '../ui/use-press-and-hold.ts';
 import styles from './MobButton.module.css';
-import { isDoubtful } from './mob-mark.ts';
+import { isDoubtful, isLongPast } from './mob-mark.ts';
 import { mobSummary, MOB_WORDS as WORDS } from './mob-words.ts';
 import { useManOverboard } from './use-man-overboard.ts';
 
@@ -20,7 +21,8 @@ const EDGE =
 export function MobButton() {
   const { mark: standing, drop } = useManOverboard();
   const isStanding = standing !== null;
-  const isDone = standing !== null && !isDoubtful(standing);
+  const now = useNow(60_000);
+  const isDone = standing !== null && !isDoubtful(standing) && !isLongPast(standing, now);
   const [isAsking, setAsking] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [made, setMade] = useState<ReturnType<typeof drop> | null>(null);

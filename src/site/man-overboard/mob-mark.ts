@@ -39,11 +39,18 @@ const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
 /** Without a position, or with an old or wide one, a mark may lead far from the person: the next may do better. */
 export const isDoubtful = (mark: MobMark): boolean => missedByMs(mark) > LIVE_FIX_TUNING.staleFixMs;
 
+/** Whoever marks a fall after this means another one: the first was a false alarm that nobody cleared. */
+const ONE_FALL_MS = 12 * 3_600_000;
+export const isLongPast = (mark: MobMark, now: number): boolean =>
+  now - mark.droppedAt > ONE_FALL_MS;
+
 /** Of two marks for one fall, the one that leads nearer to it. The time stays that of the fall. */
-export const betterMark = (first: MobMark, again: MobMark): MobMark =>
-  missedByMs(again, first.droppedAt) < missedByMs(first)
+export function betterMark(first: MobMark, again: MobMark): MobMark {
+  if (isLongPast(first, again.droppedAt)) return again;
+  return missedByMs(again, first.droppedAt) < missedByMs(first)
     ? { ...again, droppedAt: first.droppedAt }
     : first;
+}
 
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {

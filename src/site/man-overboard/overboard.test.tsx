@@ -147,6 +147,15 @@ it.each([
   expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 21 S LATER');
 });
 
+it("marks a fall though yesterday's false alarm was never cleared", () => {
+  press(1000);
+  vi.setSystemTime(START + 24 * 3_600_000);
+  pass(60_000);
+  act(() => boat.set(fixedReading({ longitude: 0.01, at: Date.now() })));
+  press(1000);
+  expect([value('mobElapsed'), value('mobRange')]).toEqual(['0:00', '0M']);
+});
+
 it('asks first when it is pressed by a key', () => {
   act(() => part('mob')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 0 })));
   expect(part('mobCard')).toBeNull();
