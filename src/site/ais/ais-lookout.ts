@@ -1,11 +1,7 @@
 import { type AlarmLimits, carriedOn, makesWay } from '../../instruments/ais/encounter.ts';
-import {
-  hasJustCome,
-  type RestingPlace,
-  restingPlace,
-  restsAt,
-} from '../../instruments/ais/resting-place.ts';
+import { type RestingPlace, restingPlace, restsAt } from '../../instruments/ais/resting-place.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
+import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
 import type { AlarmSpeaker } from './alarm-speaker.ts';
@@ -49,6 +45,8 @@ export interface AisLookoutDeps {
 const LOOK_EVERY_MS = 1000;
 /** A GPS that was cut off or busy for a moment has its next fix by then. */
 const SHORT_BREAK_MS = 10_000;
+/** A boat that drifts in a calm gets so far again and again; one at anchor only as the tide turns. */
+const DRIFTS = { metres: 50, withinMs: 240_000 };
 
 /** Looks around once a second, and raises the alarm. */
 export class AisLookout {
@@ -60,6 +58,8 @@ export class AisLookout {
   /** The boat as she was last known, and when that fix came. */
   #known: { own: AisOwnShip & { kind: 'current' }; at: number } | null = null;
   #rest: RestingPlace | null = null;
+  /** Where and when she had last got away from where she was. */
+  #drifted: (Position & { at: number }) | null = null;
   #terms: AisTerms = {
     isLayerShown: false,
     ownMmsi: null,
@@ -130,8 +130,11 @@ export class AisLookout {
   }
 
   #isUnderWay(own: AisOwnShip, now: number): boolean {
-    if (own.kind !== 'current') return false;
-    return makesWay(own) || (this.#rest !== null && hasJustCome(this.#rest, now));
+    const rest = this.#rest;
+    if (own.kind !== 'current' || !rest) return false;
+    this.#drifted ??= { ...rest, at: Number.NEGATIVE_INFINITY };
+    if (haversineMetres(this.#drifted, rest) > DRIFTS.metres) this.#drifted = { ...rest, at: now };
+    return makesWay(own) || now - this.#drifted.at < DRIFTS.withinMs;
   }
 
   #look(alerts = this.get().alerts): void {
