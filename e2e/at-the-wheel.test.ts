@@ -137,11 +137,14 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
 });
 
 /** As if the GPS had been silent for a minute when the mark was made. */
+/** Made a minute ago, from a position that was a minute old: no later one takes its place. */
 function ageMark(): void {
   const key = 'veverer.mob.mark';
   for (const storage of [localStorage, sessionStorage]) {
     const fields = storage.getItem(key)?.split(',');
-    if (fields) storage.setItem(key, fields.with(4, String(Number(fields[4]) - 60_000)).join());
+    const earlier = (index: number, ms: number) => String(Number(fields?.[index]) - ms);
+    const aged = fields?.with(3, earlier(3, 60_000)).with(4, earlier(4, 120_000));
+    if (aged) storage.setItem(key, aged.join());
   }
   dispatchEvent(new CustomEvent('veverer:mob-mark', { detail: { key } }));
 }

@@ -147,6 +147,22 @@ it.each([
   expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 21 S LATER');
 });
 
+it('marks where the boat is when a phone out of a pocket learns it a moment later', () => {
+  act(() => boat.set(fixedReading({ longitude: 0.2, at: START - 600_000 })));
+  press(1000);
+  expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 601 S OLD');
+  pass(3000);
+  for (const longitude of [0, 0.01]) {
+    act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
+    pass(1000);
+  }
+  expect([value('mobRange'), value('mobElapsed'), part('mobLimit')]).toEqual([
+    '0.60NM',
+    '0:05',
+    null,
+  ]);
+});
+
 it("marks a fall though yesterday's false alarm was never cleared", () => {
   press(1000);
   vi.setSystemTime(START + 24 * 3_600_000);

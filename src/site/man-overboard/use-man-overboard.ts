@@ -10,15 +10,13 @@ import { measuringPoint, type PositionReading } from '../position/position-readi
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useNow } from '../ui/use-now.ts';
-import { betterMark, MOB_MARK, moveMark } from './mob-mark.ts';
+import { betterMark, correctedMark, MOB_MARK, moveMark } from './mob-mark.ts';
 
 export function useManOverboard() {
   const position = useBoatPosition();
   const [mark, setMark] = usePreference(MOB_MARK);
   const drop = useCallback(() => {
-    // The last known fix, however old: the mark itself says how old it was.
-    const { sample, quality } = position.get();
-    const latest = buildMobMark(Date.now(), sample, quality?.tier ?? null);
+    const latest = markFrom(position.get(), Date.now());
     const made = mark ? betterMark(mark, latest) : latest;
     setMark(made);
     return { mark: made, way: wayBack(made, position.get(), latest.droppedAt) };
@@ -26,6 +24,10 @@ export function useManOverboard() {
   const clear = useCallback(() => setMark(null), [setMark]);
   return { mark, drop, clear };
 }
+
+/** From the last known fix, however old: the mark itself says how old it was. */
+const markFrom = ({ sample, quality }: PositionReading, droppedAt: number): MobMark =>
+  buildMobMark(droppedAt, sample, quality?.tier ?? null);
 
 function wayBack(mark: MobMark, reading: PositionReading, now: number, hidden = false) {
   const { fix, ...standing } = measuringPoint(reading);
@@ -47,6 +49,10 @@ export function useWayBack(mark: MobMark): MobSolution {
     before.current = now;
     if (byMs < -SET_BACK_MS) setMark(moveMark(mark, byMs));
   }, [now, mark, setMark]);
+  useEffect(() => {
+    const corrected = correctedMark(mark, markFrom(reading, mark.droppedAt));
+    if (corrected !== mark) setMark(corrected);
+  }, [reading, mark, setMark]);
   return wayBack(mark, reading, now, hidden);
 }
 
