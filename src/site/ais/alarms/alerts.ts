@@ -131,8 +131,9 @@ function broughtUp(
 ): AisAlert | null {
   if (alert.kind === 'distress') {
     const heard = row !== undefined && isLiveDistress(row);
-    // The last place of somebody who is no longer heard stays until that is acknowledged.
-    const isOver = !heard && alert.acknowledged && row?.distress !== 'active';
+    // The last place of somebody who is no longer heard stays until that is acknowledged. Whoever searches
+    // for him waits for the next call, which raises the alarm anew.
+    const isOver = alert.acknowledged && (heard ? !alert.heard : row?.distress !== 'active');
     return isOver ? null : { ...alert, heard };
   }
   if (state === 'layerHidden') return null;

@@ -178,13 +178,13 @@ describe('alerts', () => {
     expect(look({ layerShown: false, targets: [] })).toEqual(['distress', distress]);
   });
 
-  it('keep a beacon that falls silent until somebody has taken note of it', () => {
+  it('keep a beacon that falls silent until somebody has taken note of it, and tell when it is heard again', () => {
     const { look, acknowledge } = looks();
     const silent = { targets: [{ ...BEACON, staleness: 'stale' as const }] };
     look({ targets: [BEACON] });
     acknowledge(distress);
     expect(look(silent, 3_600_000)).toEqual([null, distress]);
-    expect(look({ targets: [BEACON] })).toEqual([null, distress]);
+    expect(look({ targets: [BEACON] })).toEqual(['distress', distress]);
     look(silent);
     acknowledge(distress);
     expect(look(silent)).toEqual([null]);
