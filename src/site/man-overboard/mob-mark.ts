@@ -53,13 +53,11 @@ export function betterMark(first: MobMark, again: MobMark): MobMark {
 }
 
 /**
- * A phone out of a pocket tells where the boat was before, and a moment later where she is: then the mark
- * is made of that. One without a position stays a time.
+ * A phone out of a pocket tells nothing or where the boat was before, and a moment later where she is: then
+ * the mark is made of that. A fix that comes later than this changes nothing.
  */
-export function correctedMark(mark: MobMark, latest: MobMark): MobMark {
-  const isCorrected = mark.kind === 'positioned' && isDoubtful(mark) && !isDoubtful(latest);
-  return isCorrected ? latest : mark;
-}
+export const correctedMark = (mark: MobMark, latest: MobMark): MobMark =>
+  isDoubtful(mark) && !isDoubtful(latest) ? latest : mark;
 
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {

@@ -147,10 +147,12 @@ it.each([
   expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 21 S LATER');
 });
 
-it('marks where the boat is when a phone out of a pocket learns it a moment later', () => {
-  act(() => boat.set(fixedReading({ longitude: 0.2, at: START - 600_000 })));
+it.each([
+  ['an old position', fixedReading({ longitude: 0.2, at: START - 600_000 })],
+  ['none', fixedReading({}, { sample: null, quality: null, state: { kind: 'acquiring' } })],
+])('marks where the boat is when a phone with %s learns it a moment later', (_, before) => {
+  act(() => boat.set(before));
   press(1000);
-  expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 601 S OLD');
   pass(3000);
   for (const longitude of [0, 0.01]) {
     act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
