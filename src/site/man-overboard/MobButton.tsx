@@ -22,7 +22,7 @@ export function MobButton() {
   const { mark: standing, drop } = useManOverboard();
   const isStanding = standing !== null;
   const now = useNow(60_000);
-  const isDone = standing !== null && !isDoubtful(standing) && !isLongPast(standing, now);
+  const isDone = standing !== null && !isDoubtful(standing, now) && !isLongPast(standing, now);
   const [isAsking, setAsking] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [made, setMade] = useState<ReturnType<typeof drop> | null>(null);

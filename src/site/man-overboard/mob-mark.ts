@@ -36,8 +36,12 @@ const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
     ? Number.POSITIVE_INFINITY
     : Math.abs(fellAt - mark.fixAt) + (mark.accuracyM ?? 0) * METRE_MS;
 
-/** Without a position, or with an old or wide one, a mark may lead far from the person: the next may do better. */
-export const isDoubtful = (mark: MobMark): boolean => missedByMs(mark) > LIVE_FIX_TUNING.staleFixMs;
+/**
+ * Without a position, or with an old or wide one, a mark may lead far from the person: the next may do
+ * better, unless the boat has been gone for longer than the first one was off.
+ */
+export const isDoubtful = (mark: MobMark, now = mark.droppedAt): boolean =>
+  missedByMs(mark) > Math.max(LIVE_FIX_TUNING.staleFixMs, now - mark.droppedAt);
 
 /** Whoever marks a fall after this means another one: the first was a false alarm that nobody cleared. */
 const ONE_FALL_MS = 12 * 3_600_000;

@@ -165,6 +165,16 @@ it.each([
   ]);
 });
 
+it('does not look as if it marked anything when it is held long after a wide mark was made', () => {
+  act(() => boat.set(fixedReading({ at: START, accuracyM: 900 })));
+  press(1000);
+  const said = () => document.querySelector('[role="status"]')?.textContent;
+  const first = said();
+  pass(600_000);
+  press(1000);
+  expect(said()).toBe(first);
+});
+
 it("marks a fall though yesterday's false alarm was never cleared", () => {
   press(1000);
   vi.setSystemTime(START + 24 * 3_600_000);
