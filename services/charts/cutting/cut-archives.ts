@@ -37,7 +37,8 @@ export const archivePath = (folder: string, set: string) => join(folder, `${set}
  */
 export async function cutArchives(options: CutArchivesOptions): Promise<CutCharts> {
   const { featureFiles, folder, keptFolder, metadata, log } = options;
-  const workers = Array.from({ length: availableParallelism() }, () => startWorker(keptFolder));
+  const count = Math.min(MOST_WORKERS, availableParallelism());
+  const workers = Array.from({ length: count }, () => startWorker(keptFolder));
   try {
     const looks = featureFiles.map((path): CutJob => ({ kind: 'look', path }));
     const files = await inOrder(doJobs<ChartFile>(workers, looks));
@@ -144,17 +145,16 @@ async function* doJobs<Result>(workers: readonly Worker[], jobs: readonly CutJob
   }
 }
 
-/** Cutting makes much short-lived garbage, for which all workers have so much room together, about. */
-const GARBAGE_MB = 192;
-const LEAST_GARBAGE_MB = 16;
+/** Each holds a chart with those around it, in half a gigabyte. */
+const MOST_WORKERS = 6;
+/** Cutting makes much short-lived garbage. */
+const GARBAGE_MB = 32;
 
 function startWorker(keptFolder: string): Worker {
   const module = new URL('./cut-worker.ts', import.meta.url).href;
   return new Worker(new URL('../worker-entry.mjs', import.meta.url), {
     workerData: { module, keptFolder },
     execArgv: [],
-    resourceLimits: {
-      maxYoungGenerationSizeMb: Math.max(LEAST_GARBAGE_MB, GARBAGE_MB / availableParallelism()),
-    },
+    resourceLimits: { maxYoungGenerationSizeMb: GARBAGE_MB },
   });
 }
