@@ -4,7 +4,7 @@ import { Dice } from '../../src/lib/dice.fixture.ts';
 import { boxOf } from '../boxes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
-import { bearsOn } from './around.ts';
+import { bearsOn, heedsAids } from './around.ts';
 import { squareAround } from './coverage.ts';
 import { fitTogether, prepareAlone, prepareCharts } from './prepare.ts';
 import { tellPieces, writeOnce, writtenBy } from './written-once.ts';
@@ -60,8 +60,9 @@ function drawnAlone(charts: readonly ChartFeature[][]): ChartFeature[] {
     const { _cell_id } = chart[0]!.properties;
     const box = boxOf(chart.map(({ geometry }) => geometry.coordinates));
     const place = { box, purpose: purposeOf(chart[0]!)! };
+    const heedsAid = heedsAids(chart);
     const together = prepared.flatMap((other) =>
-      other === chart ? other : other.filter((each) => bearsOn(place, each)),
+      other === chart ? other : other.filter((each) => bearsOn(place, each) && heedsAid(each)),
     );
     const { notes, repeated } = writtenBy([_cell_id], written);
     const isOwn = ({ properties }: ChartFeature) => properties._cell_id === _cell_id;

@@ -1,3 +1,4 @@
+import type { Position } from 'geojson';
 import {
   type NavigationalPurpose,
   PURPOSE_MINZOOM,
@@ -6,7 +7,7 @@ import { type Box, boxOf, overlap } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import { DEPTHS_APART, hasDepth } from './danger-depths.ts';
-import { isAid } from './held-aids.ts';
+import { isAid, SAME_NAME } from './held-aids.ts';
 import { PIECES_APART } from './names.ts';
 
 /** Coarse charts look at what finer ones cover, and a bridge between two charts has one note. */
@@ -44,3 +45,23 @@ export function bearsOn(chart: ChartPlace, feature: ChartFeature): boolean {
     overlap(boxOf(feature.geometry.coordinates), surroundingsOf(chart, purpose))
   );
 }
+
+/**
+ * Aids of other charts matter where this one has an aid, which may be the same, or a bridge, whose note needs
+ * room. So a buoy that was moved has few charts drawn anew.
+ */
+export function heedsAids(chart: readonly ChartFeature[]): (feature: ChartFeature) => boolean {
+  const heeded = new Set<string>();
+  for (const feature of chart) {
+    if (!isAid(feature) && feature.class !== 'BRIDGE') continue;
+    const [west, south, east, north] = boxOf(feature.geometry.coordinates).map(squareOf);
+    for (let x = west! - 1; x <= east! + 1; x++) {
+      for (let y = south! - 1; y <= north! + 1; y++) heeded.add(`${x} ${y}`);
+    }
+  }
+  return (feature) =>
+    !isAid(feature) ||
+    heeded.has((feature.geometry.coordinates as Position).map(squareOf).join(' '));
+}
+
+const squareOf = (degrees: number): number => Math.floor(degrees / SAME_NAME);

@@ -31,7 +31,7 @@ interface Structure {
 
 /** How far apart two charts may have the same thing: farther, in degrees, when both give it one name. */
 const SAME_PLACE_M = 55;
-const SAME_NAME = 0.003;
+export const SAME_NAME = 0.003;
 
 const PLACES_AROUND = [-1, 0, 1].flatMap((east) => [-1, 0, 1].map((north) => [east, north]));
 

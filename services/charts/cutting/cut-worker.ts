@@ -4,7 +4,7 @@ import { worldDetail, worldGround } from '../../../basemap/natural-earth.ts';
 import type { NavigationalPurpose } from '../../../src/portrayal/style/navigational-purposes.ts';
 import type { ArchiveTile } from '../../../tiling/archive.ts';
 import { boxOf } from '../../../tiling/boxes.ts';
-import { bearsOn, type ChartPlace, isShared } from '../../../tiling/charts/around.ts';
+import { bearsOn, type ChartPlace, heedsAids, isShared } from '../../../tiling/charts/around.ts';
 import { coverageOf } from '../../../tiling/charts/coverage.ts';
 import { fitTogether, prepareAlone } from '../../../tiling/charts/prepare.ts';
 import { tellPieces, type WrittenOnce } from '../../../tiling/charts/written-once.ts';
@@ -111,13 +111,11 @@ function cutChart({ chart, together, written }: CutJob & { kind: 'chart' }): Pro
   const digests = together.map(({ digest }) => digest);
   const onceForAll = JSON.stringify(written);
   return kept.of(digestOf(chart.digest, onceForAll, ...digests), async () => {
+    const own = prepareAlone(await readFeatureFile(chart.path));
+    const heedsAid = heedsAids(own);
     const charts: ChartFeature[][] = [];
     for (const file of together) {
-      charts.push(
-        isOwnFile(file)
-          ? prepareAlone(await readFeatureFile(file.path))
-          : await readHeeded(file, chart.place!),
-      );
+      charts.push(isOwnFile(file) ? own : (await readHeeded(file, chart.place!)).filter(heedsAid));
     }
     // Most of what changes in a chart is no matter to those around it.
     const told = together.map((file, i) =>
