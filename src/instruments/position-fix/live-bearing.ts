@@ -81,7 +81,7 @@ export type MobMark =
       accuracyM: number | null;
       tier: QualityTier;
     }
-  /** Made without a usable position, which is never filled in later. */
+  /** Made without a usable position. */
   | { kind: 'timed'; droppedAt: number; reason: 'not-located' };
 
 export function buildMobMark(

@@ -9,7 +9,7 @@ import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useNow } from '../ui/use-now.ts';
 import { useMobHold } from '../ui/use-press-and-hold.ts';
 import styles from './MobButton.module.css';
-import { isDoubtful, isLongPast } from './mob-mark.ts';
+import { canBeBettered } from './mob-mark.ts';
 import { mobSummary, MOB_WORDS as WORDS } from './mob-words.ts';
 import { useManOverboard } from './use-man-overboard.ts';
 
@@ -22,7 +22,7 @@ export function MobButton() {
   const { mark: standing, drop } = useManOverboard();
   const isStanding = standing !== null;
   const now = useNow(60_000);
-  const isDone = standing !== null && !isDoubtful(standing, now) && !isLongPast(standing, now);
+  const isDone = standing !== null && !canBeBettered(standing, now);
   const [isAsking, setAsking] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [made, setMade] = useState<ReturnType<typeof drop> | null>(null);

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
-import { formatMobMark, moveMark, parseMobMark } from './mob-mark.ts';
+import { correctedMark, formatMobMark, moveMark, parseMobMark } from './mob-mark.ts';
 import { mobLimitLines, mobLimitNotes } from './mob-words.ts';
 
 type Positioned = Extract<MobMark, { kind: 'positioned' }>;
@@ -76,4 +76,10 @@ it('moves with a clock that is set back, and the age of its fix stays', () => {
     droppedAt: MARK.droppedAt - 3_600_000,
     fixAt: MARK.fixAt - 3_600_000,
   });
+});
+
+it('keeps an old position rather than one too rough to be shown, which a phone that wakes has first', () => {
+  const old = { ...MARK, fixAt: MARK.droppedAt - 600_000 };
+  const rough: Positioned = { ...MARK, accuracyM: 1500, tier: 'unusable' };
+  expect(correctedMark(old, rough)).toBe(old);
 });

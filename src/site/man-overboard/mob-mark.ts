@@ -4,6 +4,7 @@ import {
   type MobMark,
 } from '../../instruments/position-fix/live-bearing.ts';
 import { oneOf } from '../../lib/unknown-values.ts';
+import { showsPosition } from '../position/words/position-words.ts';
 import type { Preference } from '../preferences/preference.ts';
 import { isDesktopPackaging } from '../storage/durable-prefs.ts';
 
@@ -36,17 +37,17 @@ const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
     ? Number.POSITIVE_INFINITY
     : Math.abs(fellAt - mark.fixAt) + (mark.accuracyM ?? 0) * METRE_MS;
 
-/**
- * Without a position, or with an old or wide one, a mark may lead far from the person: the next may do
- * better, unless the boat has been gone for longer than the first one was off.
- */
-export const isDoubtful = (mark: MobMark, now = mark.droppedAt): boolean =>
-  missedByMs(mark) > Math.max(LIVE_FIX_TUNING.staleFixMs, now - mark.droppedAt);
-
 /** Whoever marks a fall after this means another one: the first was a false alarm that nobody cleared. */
 const ONE_FALL_MS = 12 * 3_600_000;
-export const isLongPast = (mark: MobMark, now: number): boolean =>
-  now - mark.droppedAt > ONE_FALL_MS;
+const isLongPast = (mark: MobMark, now: number): boolean => now - mark.droppedAt > ONE_FALL_MS;
+
+/**
+ * Without a position, or with an old or wide one, a mark may lead far from the person: a fix of now may do
+ * better, unless the boat has been gone for longer than the first one was off.
+ */
+export const canBeBettered = (mark: MobMark, now: number): boolean =>
+  isLongPast(mark, now) ||
+  missedByMs(mark) > Math.max(LIVE_FIX_TUNING.staleFixMs, now - mark.droppedAt);
 
 /** Of two marks for one fall, the one that leads nearer to it. The time stays that of the fall. */
 export function betterMark(first: MobMark, again: MobMark): MobMark {
@@ -57,11 +58,16 @@ export function betterMark(first: MobMark, again: MobMark): MobMark {
 }
 
 /**
- * A phone out of a pocket tells nothing or where the boat was before, and a moment later where she is: then
- * the mark is made of that. A fix that comes later than this changes nothing.
+ * A phone out of a pocket tells nothing or where the boat was before, then roughly where she is, and then
+ * exactly. What comes later than this changes nothing by itself: the position may have been called in.
  */
-export const correctedMark = (mark: MobMark, latest: MobMark): MobMark =>
-  isDoubtful(mark) && !isDoubtful(latest) ? latest : mark;
+export function correctedMark(mark: MobMark, latest: MobMark): MobMark {
+  const isOfTheFall =
+    latest.kind === 'positioned' &&
+    showsPosition(latest.tier) &&
+    Math.abs(latest.fixAt - mark.droppedAt) <= LIVE_FIX_TUNING.liveFixMaxAgeMs;
+  return isOfTheFall && canBeBettered(mark, latest.fixAt) ? betterMark(mark, latest) : mark;
+}
 
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {

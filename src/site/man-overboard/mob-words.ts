@@ -30,8 +30,7 @@ export const MOB_WORDS = {
   dropped: 'DROPPED',
   position: 'POSITION',
   noPosition: 'NO POSITION WAS AVAILABLE',
-  noPositionNote:
-    'VEVErer had no position for the boat when you pressed, so this mark is a TIME and nothing else. It will not be filled in from a later fix — that would be a mark where the boat is by then, not where it was. If the position is off, the position bar turns it on; hold MOB again once there is a position to mark.',
+  noPositionNote: `VEVErer had no position for the boat when you pressed, so this mark is a TIME and nothing else. It will not be filled in from a fix more than ${LIVE_FIX_TUNING.liveFixMaxAgeMs / 1000} s later — that would be a mark where the boat is by then, not where it was. If the position is off, the position bar turns it on; hold MOB again once there is a position to mark.`,
   measuredFrom: `Bearing and range are measured from ${hostWords.thisView}'s own position back to the mark. They are a readout, not a course to steer.`,
   caveat: [
     'The mark is where the boat was when you pressed it, not where the person is now. Wind and current move a person in the water and VEVErer does not model that.',

@@ -134,35 +134,40 @@ it.each([
 ])('marks the place when it is held again after there was %s', (_, before) => {
   act(() => boat.set(before));
   press(1000);
-  pass(20_000);
+  pass(40_000);
   press(1000);
-  expect(value('mobElapsed')).toBe('0:21');
+  expect(value('mobElapsed')).toBe('0:41');
   for (const longitude of [0, 0.01]) {
     act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
     press(1000);
   }
   expect(value('mobRange')).toBe('0.60NM');
   // The time of the fall stays, and whoever comes on deck reads that the boat had sailed on.
-  expect(value('mobElapsed')).toBe('0:23');
-  expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 21 S LATER');
+  expect(value('mobElapsed')).toBe('0:43');
+  expect(part('mobLimit')?.textContent).toBe('MARK FROM A FIX 41 S LATER');
 });
 
+const BEFORE = {
+  'an old position': fixedReading({ longitude: 0.2, at: START - 600_000 }),
+  none: fixedReading({}, { sample: null, quality: null, state: { kind: 'acquiring' } }),
+};
 it.each([
-  ['an old position', fixedReading({ longitude: 0.2, at: START - 600_000 })],
-  ['none', fixedReading({}, { sample: null, quality: null, state: { kind: 'acquiring' } })],
-])('marks where the boat is when a phone with %s learns it a moment later', (_, before) => {
-  act(() => boat.set(before));
+  ['an old position', 3, 5, null],
+  ['an old position', 3, 40, null],
+  ['none', 3, 5, null],
+  ['none', 20, 40, 'MARK FROM A FIX 20 S LATER'],
+] as const)('marks where the boat is when a phone with %s knows after %i s to ±%i m', (...row) => {
+  const [before, seconds, accuracyM, limit] = row;
+  act(() => boat.set(BEFORE[before]));
   press(1000);
-  pass(3000);
+  pass(seconds * 1000);
   for (const longitude of [0, 0.01]) {
-    act(() => boat.set(fixedReading({ longitude, at: Date.now() })));
+    act(() => boat.set(fixedReading({ longitude, at: Date.now(), accuracyM })));
     pass(1000);
   }
-  expect([value('mobRange'), value('mobElapsed'), part('mobLimit')]).toEqual([
-    '0.60NM',
-    '0:05',
-    null,
-  ]);
+  expect(value('mobRange')).toBe('0.60NM');
+  expect(value('mobElapsed')).toBe(`0:${String(seconds + 2).padStart(2, '0')}`);
+  expect(part('mobLimit')?.textContent ?? null).toBe(limit);
 });
 
 it('does not look as if it marked anything when it is held long after a wide mark was made', () => {
