@@ -1,3 +1,4 @@
+import { FIX_QUALITY_TUNING } from '../../instruments/position-fix/fix-quality.ts';
 import {
   isValidPosition,
   LIVE_FIX_TUNING,
@@ -35,7 +36,11 @@ const METRE_MS = 200;
 const missedByMs = (mark: MobMark, fellAt = mark.droppedAt): number =>
   mark.kind === 'timed'
     ? Number.POSITIVE_INFINITY
-    : Math.abs(fellAt - mark.fixAt) + (mark.accuracyM ?? 0) * METRE_MS;
+    : Math.abs(fellAt - mark.fixAt) + widthM(mark) * METRE_MS;
+
+/** Of most receivers only how good their fix is can be told. */
+const widthM = ({ accuracyM, tier }: Extract<MobMark, { kind: 'positioned' }>): number =>
+  accuracyM ?? (tier === 'unusable' ? FIX_QUALITY_TUNING.unusableAboveM : 0);
 
 /** Whoever marks a fall after this means another one: the first was a false alarm that nobody cleared. */
 const ONE_FALL_MS = 12 * 3_600_000;

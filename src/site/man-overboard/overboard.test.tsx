@@ -150,13 +150,18 @@ it.each([
 const BEFORE = {
   'an old position': fixedReading({ longitude: 0.2, at: START - 600_000 }),
   none: fixedReading({}, { sample: null, quality: null, state: { kind: 'acquiring' } }),
+  'too few satellites': fixedReading(
+    { longitude: 0.2, at: START, accuracyM: null },
+    { quality: { tier: 'unusable', accuracyM: null } },
+  ),
 };
 it.each([
   ['an old position', 3, 5, null],
   ['an old position', 3, 40, null],
   ['none', 3, 5, null],
+  ['too few satellites', 3, 5, null],
   ['none', 20, 40, 'MARK FROM A FIX 20 S LATER'],
-] as const)('marks where the boat is when a phone with %s knows after %i s to ±%i m', (...row) => {
+] as const)('marks where the boat is when a device with %s knows after %i s to ±%i m', (...row) => {
   const [before, seconds, accuracyM, limit] = row;
   act(() => boat.set(BEFORE[before]));
   press(1000);
