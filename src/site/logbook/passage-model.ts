@@ -31,11 +31,10 @@ export const PASSAGE_TUNING = {
 
 /**
  * A browser's database refuses a record of much more than a million points, which are two weeks at a fix a
- * second: the passage could never be ended. So the longer a track, the further its fixes lie apart, though
- * never so far that it counts as a silence.
+ * second: the passage could never be ended. So from some point on, the longer a track, the further its fixes
+ * lie apart, though never so far that it counts as a silence.
  */
-const POINTS_OF_A_MONTH = 1_000_000;
-const APART_AFTER_A_MONTH_MS = 3_500;
+const SPARING = { from: 300_000, points: 1_000_000, apartMs: 4_200 };
 
 export type PassageTuning = Readonly<Record<keyof typeof PASSAGE_TUNING, number>>;
 
@@ -93,8 +92,7 @@ export function recordPassageFix(
   const isIn = ({ start, end }: PassagePause) => start <= point.at && point.at < (end ?? 0);
   if (passage.endedAt !== null || isPassagePaused(passage) || pauses.some(isIn)) return passage;
   const last = points.at(-1);
-  const apartMs = (points.length / POINTS_OF_A_MONTH) * APART_AFTER_A_MONTH_MS;
-  if (last ? point.at - last.at <= apartMs : startedAt - point.at > tuning.liveGapMs)
+  if (last ? point.at - last.at <= apartMs(points.length) : startedAt - point.at > tuning.liveGapMs)
     return passage;
   const liveGapMs = last && isLeap(last, point) ? 0 : tuning.liveGapMs;
   const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, { liveGapMs });
@@ -210,6 +208,11 @@ export const buryPassage = (passage: PassageRecord, now: number): PassageRecord 
     updatedAt: now,
   },
 });
+
+function apartMs(points: number): number {
+  const { from, points: most, apartMs: apart } = SPARING;
+  return (Math.max(0, points - from) / (most - from)) * apart;
+}
 
 /** The last moment at which anything is known of the passage. */
 export function passageLastEvidence({ startedAt, points, pauses }: PassageRecord): number {
