@@ -114,13 +114,15 @@ export class Browser extends Emitter<BrowserEvents> {
     const { promise: appeared, resolve, reject } = waiting<string>();
     appeared.catch(heardElsewhere);
     this.#expected.set(address, resolve);
-    const late = setTimeout(() => reject(new Error('The browser did not answer.')), WINDOW_WAIT_MS);
+    let late: NodeJS.Timeout | undefined;
     const hearEnd = this.once('ended', () =>
       reject(new Error('The browser ended before it was there.')),
     );
     try {
       const started = this.#process === null;
       if (started) await this.#start({ ...setup, reachable: this.reachable }, address, size);
+      // Only now: from a slow card, right after the computer's own start, a browser may need a minute.
+      late = setTimeout(() => reject(new Error('The browser did not answer.')), WINDOW_WAIT_MS);
       if (setup.hidden) {
         await this.session.send('Target.createTarget', {
           url: address,
