@@ -1,8 +1,9 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type * as promises from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { launcherEntry } from '../../desktop/src/launchers/app-launchers.ts';
 import {
   entryTarget,
@@ -13,6 +14,14 @@ import {
   parseEntry,
   repairEntry,
 } from './desktop-entry.ts';
+
+// The power is cut after everything: a file that wasn't flushed has its name then, and no text.
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof promises>();
+  const writeFile = (file: string, text: string, options: { flush?: boolean }) =>
+    real.writeFile(file, options.flush ? text : '', options);
+  return { ...real, writeFile };
+});
 
 let folder: string;
 beforeEach(() => {

@@ -98,10 +98,10 @@ export function isExecutable(path: string | null): boolean {
 export const readEntry = (file: string): Promise<DesktopEntry | null> =>
   readFile(file, 'utf8').then(parseEntry, () => null);
 
-/** A reader sees the earlier entry or the new one, never half of one. */
+/** A reader sees the earlier entry or the new one, never half of one, also after a power cut. */
 export async function writeEntryFile(file: string, text: string, mode: number): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  await writeFile(file + UNFINISHED, text, { mode });
+  await writeFile(file + UNFINISHED, text, { mode, flush: true });
   await rename(file + UNFINISHED, file);
 }
 
@@ -132,7 +132,7 @@ export function followEntrySync(
     const entry = parseEntry(readFileSync(file, 'utf8'));
     if (entry.get(MANAGED_KEY) !== 'true' || disabledElsewhere(entry)) return false;
     if (entryTarget(entry) !== from) return false;
-    writeFileSync(file + UNFINISHED, render(to), { mode });
+    writeFileSync(file + UNFINISHED, render(to), { mode, flush: true });
     renameSync(file + UNFINISHED, file);
     return true;
   } catch {
