@@ -133,6 +133,17 @@ it('keeps the mark when the button that clears it is tapped twice', async () => 
         await clear.waitFor();
       }
   }
+  // A phone that is turned, or a window made smaller, keeps the way back in sight.
+  for (const [width, height] of [
+    [568, 320],
+    [667, 375],
+    [375, 667],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    // The card takes its place anew with each second.
+    await page.waitForTimeout(1500);
+    expect(await part('chart.mobBearing').evaluate(liesFree), `${width} × ${height}`).toBe(true);
+  }
 });
 
 function forgetMark(): void {

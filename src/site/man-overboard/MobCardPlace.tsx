@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import type { ChromeMetrics } from '../chart-frame/chrome-metrics.ts';
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { usePressing } from '../chart-frame/pressing-matters.ts';
 import { useClearOfCard } from '../own-ship/follow/use-clear-of-card.ts';
@@ -43,7 +44,7 @@ export function MobCardPlace() {
       boat: onGround(sample),
       pin: onGround(pin),
     };
-    const heightsAt = (at: number) => heights(plate.current!, at);
+    const heightsAt = (at: number) => heights(plate.current!, at, chrome);
     // Beside an open panel there may be too little room: then the card lies over it.
     const whole = { ...around, width: (offsetParent?.clientWidth ?? width) - offsetLeft };
     room.current =
@@ -69,15 +70,18 @@ export function MobCardPlace() {
 
 /**
  * How high a card is at a width. It is looked up as long as nothing but figures has changed: measuring
- * would take the notes from under the finger that scrolls them.
+ * would take the notes from under the finger that scrolls them. On a phone that is turned, the same card
+ * has other heights.
  */
 function createCardMeasure() {
   const heights = new Map<number, CardHeights>();
   let text = '';
-  return (plate: HTMLElement, width: number): CardHeights => {
+  let frame: ChromeMetrics | null = null;
+  return (plate: HTMLElement, width: number, chrome: ChromeMetrics): CardHeights => {
     const words = plate.textContent.replace(/\d/g, '');
-    if (words !== text) heights.clear();
+    if (words !== text || chrome !== frame) heights.clear();
     text = words;
+    frame = chrome;
     const known = heights.get(width);
     if (known) return known;
     Object.assign(plate.style, { width: `${width}px`, height: 'auto' });
