@@ -260,6 +260,28 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await phone.setViewportSize({ width: 1000, height: 600 });
   await phone.locator('[data-testid="chart.navigate"][data-tight]').waitFor();
   await expect.poll(isStopWhole).toBe(true);
+
+  // With large letters it doesn't stand out below the chart's controls, nor is it pushed out of the card.
+  let longitude = -71.02;
+  const sailing = setInterval(() => {
+    longitude -= 0.00001;
+    context.setGeolocation({ latitude: 42.355, longitude, accuracy: 5 }).catch(() => {});
+  }, 1000);
+  await phone.setViewportSize({ width: 360, height: 640 });
+  await phone.getByTestId('chart.recordStart').click();
+  await phone.addStyleTag({ content: ':root { font-size: 20.8px }' });
+  const strip = phone.getByTestId('chart.navigateStrip');
+  await strip.getByText(/°T/).waitFor();
+  const rightOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().right);
+  const stop = phone.getByTestId('chart.navigateStop');
+  expect(await rightOf(stop)).toBeLessThan(await rightOf(strip));
+  await phone.setViewportSize({ width: 390, height: 844 });
+  await next.click();
+  const redropAgain = card.getByRole('button', { name: /^Re-drop/ });
+  await redropAgain.waitFor();
+  expect(await topOf(phone.getByTestId('chart.navigateCollapse'))).toBe(await topOf(redropAgain));
+  await expect.poll(isStopWhole).toBe(true);
+  clearInterval(sailing);
   await context.close();
 });
 
