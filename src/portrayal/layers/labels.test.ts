@@ -8,7 +8,7 @@ import { buildObjectClassLayers } from '../style/object-class-layers.ts';
 import { scaleSymbolLayer } from '../style/symbol-scales.ts';
 import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
-import { buildLabelLayer, LABEL_CLASSES } from './labels.ts';
+import { buildFoulDepthLayers, buildLabelLayer, LABEL_CLASSES } from './labels.ts';
 import { propertyOf } from './layers.fixture.ts';
 import { buildStructureRooms } from './mark-rooms.ts';
 import { seaAreaRankExpression } from './name-ranks.ts';
@@ -174,6 +174,19 @@ describe('place', () => {
       expect(Math.abs(aside)).toBeLessThan(1);
     }
   });
+
+  it.each([12, 14, 15, 16, 18])(
+    'keeps a place at zoom %d for the depth over foul ground with a buoy in its middle',
+    (zoom) => {
+      const [depth] = buildFoulDepthLayers('charts', 'DAY', 'meters');
+      const offsets = propertyOf(depth, 'text-variable-anchor-offset', {}, zoom) as unknown;
+      const away = Math.max(...[offsets].flat(3).filter((part) => typeof part === 'number'));
+      const buoy = buildObjectClassLayers('BOYSPP', 'DAY').find(({ type }) => type === 'symbol');
+      const halfPicture = 32 * Number(propertyOf(buoy, 'icon-size', {}, zoom));
+      const size = Number(propertyOf(depth, 'text-size', {}, zoom));
+      expect(away * size).toBeGreaterThan(halfPicture);
+    },
+  );
 
   it('writes the clearance of a long cable more than once where a tile is wider than a phone', () => {
     const placement = (zoom: number) => propertyOf(labelOf('CBLOHD'), 'symbol-placement', {}, zoom);

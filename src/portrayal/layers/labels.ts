@@ -114,7 +114,14 @@ export function buildFoulDepthLayers(
       filter: ['!', GEOMETRY_FILTERS.symbol],
       layout: {
         ...label?.layout,
-        'text-variable-anchor': ['center', 'top', 'bottom', 'left', 'right'],
+        // The pictures of buoys grow faster than the figures.
+        'text-variable-anchor-offset': [
+          'step',
+          ['zoom'],
+          overFoulGround(3.2),
+          15,
+          overFoulGround(4.5),
+        ],
         'text-allow-overlap': false,
       },
       metadata: { 'zavo:part': 'label', 'zavo:labelPriority': FOUL_DEPTH_PRIORITY },
@@ -493,6 +500,14 @@ const BESIDE_FOG_SIGNAL = [
   ...['left', [2, -1.8], 'right', [-2, -1.8], 'bottom', [0, -2.5]],
   ...['top', [0, 4.2]],
 ];
+
+/** In the middle, or clear of the buoy that often lies there; `away` in ems. */
+function overFoulGround(away: number): ExpressionSpecification {
+  const beside = [0.9, away].flatMap((ems) => [
+    ...['top', [0, ems], 'bottom', [0, -ems], 'left', [ems, 0], 'right', [-ems, 0]],
+  ]);
+  return ['literal', ['center', [0, 0], ...beside]];
+}
 
 /** Its sign stands to the left of an aid, in ems. */
 const REFLECTOR_WIDTH = 0.7;
