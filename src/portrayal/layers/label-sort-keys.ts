@@ -20,8 +20,8 @@ export function symbolSortKey(
 }
 
 /** Shoalest first. */
-export function soundingSortKey(): ExpressionSpecification {
-  return symbolSortKey(100, ['*', 10, ['to-number', attributeValue('VALSOU', 0), 0]]);
+export function soundingSortKey(attribute = 'VALSOU'): ExpressionSpecification {
+  return symbolSortKey(100, ['*', 10, ['to-number', attributeValue(attribute, 0), 0]]);
 }
 
 const RANGE: ExpressionSpecification = ['to-number', ['get', 'VALNMR'], 0];

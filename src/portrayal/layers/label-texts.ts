@@ -51,9 +51,12 @@ export function contourLabelExpression(units: HeightUnits): ExpressionSpecificat
   );
 }
 
-/** The least depth over a wreck, rock or obstruction. */
-export function dangerDepthExpression(units: HeightUnits): ExpressionSpecification {
-  const depth: ExpressionSpecification = ['to-number', attributeValue('VALSOU', 0), 0];
+/** The least depth over a wreck, rock or obstruction, or by another attribute. */
+export function dangerDepthExpression(
+  units: HeightUnits,
+  attribute = 'VALSOU',
+): ExpressionSpecification {
+  const depth: ExpressionSpecification = ['to-number', attributeValue(attribute, 0), 0];
   return textWhen(
     ['>', depth, 0],
     ...(units === 'feet'

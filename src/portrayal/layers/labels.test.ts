@@ -8,7 +8,12 @@ import { buildObjectClassLayers } from '../style/object-class-layers.ts';
 import { scaleSymbolLayer } from '../style/symbol-scales.ts';
 import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
-import { buildFoulDepthLayers, buildLabelLayer, LABEL_CLASSES } from './labels.ts';
+import {
+  buildDredgedDepthLayer,
+  buildFoulDepthLayers,
+  buildLabelLayer,
+  LABEL_CLASSES,
+} from './labels.ts';
 import { propertyOf } from './layers.fixture.ts';
 import { buildStructureRooms } from './mark-rooms.ts';
 import { seaAreaRankExpression } from './name-ranks.ts';
@@ -68,6 +73,12 @@ describe('texts', () => {
     const { objectClass, feature, metres, feet } = row;
     expect(textOf(objectClass, feature)).toBe(metres);
     expect(textOf(objectClass, feature, 'feet')).toBe(feet);
+  });
+
+  it('tells the depth of a dredged area', () => {
+    const text = (units: HeightUnits) =>
+      propertyOf(buildDredgedDepthLayer('charts', 'DAY', units), 'text-field', { DRVAL1: 2.4 });
+    expect([text('meters'), text('feet')]).toEqual(['2.4m', '8ft']);
   });
 
   it.each([

@@ -129,6 +129,33 @@ export function buildFoulDepthLayers(
   });
 }
 
+/**
+ * The least depth in a dredged area, where charts have no soundings. A channel's note stands in one place
+ * only, and where buoys leave no room for it in none; not every channel has one.
+ */
+export function buildDredgedDepthLayer(
+  sourceId: string,
+  table: ColourTableName,
+  units: HeightUnits,
+): FeatureLayer {
+  const label = buildLabelLayer('OBSTRN', table, sourceId, units);
+  return {
+    ...label,
+    id: 'zavo-dredged-depth',
+    'source-layer': 'DRGARE',
+    filter: ['!', GEOMETRY_FILTERS.symbol],
+    layout: {
+      ...label?.layout,
+      'text-field': dangerDepthExpression(units, 'DRVAL1'),
+      // Beside a narrow channel it would seem to belong to the water there.
+      'text-variable-anchor': ['center'],
+      'text-allow-overlap': false,
+      'symbol-sort-key': soundingSortKey('DRVAL1'),
+    },
+    metadata: { 'zavo:part': 'label', 'zavo:labelPriority': FOUL_DEPTH_PRIORITY },
+  } as FeatureLayer;
+}
+
 function labelFilter(objectClass: string): ExpressionSpecification | null {
   if (labelBandPolicy(objectClass) === 'orientation-cross-band') return LABEL_ANCHOR_FILTER;
   switch (objectClass) {

@@ -125,6 +125,7 @@ describe('what lies over what', () => {
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
       // What lies higher is placed first.
       ['zavo-foul-depth-OBSTRN', 's52-SOUNDG-label'],
+      ['zavo-dredged-depth', 'zavo-dredge-note-label'],
       ['s52-LIGHTS-label', 'zavo-room-OBSTRN'],
       ['zavo-room-OBSTRN', 's52-WRECKS-label'],
       ['s52-WRECKS-label', 'zavo-room-BOYLAT'],

@@ -11,7 +11,7 @@ import {
   labelPriorityFor,
   SEA_NAME_HOIST_RANK,
 } from '../layers/label-priorities.ts';
-import { buildFoulDepthLayers } from '../layers/labels.ts';
+import { buildDredgedDepthLayer, buildFoulDepthLayers } from '../layers/labels.ts';
 import { seaAreaRankExpression } from '../layers/name-ranks.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from '../layers/notes.ts';
 import { buildPlaceNameLayers } from '../layers/place-names.ts';
@@ -46,6 +46,7 @@ export function assembleLabels(
     ? chartLabels(entries, fan, placeNames)
     : continuousLabels(entries, fan, placeNames, table);
   const notes = [
+    ...fan.labelsOf(buildDredgedDepthLayer(region, table, depthUnits)),
     ...buildFoulDepthLayers(region, table, depthUnits).flatMap(fan.labelsOf),
     ...buildDredgeNoteLayers(region, table, depthUnits),
     ...buildBridgeNoteLayers(region, table, depthUnits),

@@ -17,7 +17,7 @@ export const SYMBOL_SCALE_GROUPS: readonly SymbolScaleGroup[] = [
   'chartIcons',
 ];
 
-const DEPTH_NUMBER_CLASSES = ['SOUNDG', 'DEPCNT', 'UWTROC', 'OBSTRN', 'WRECKS'];
+const DEPTH_NUMBER_CLASSES = ['SOUNDG', 'DEPCNT', 'UWTROC', 'OBSTRN', 'WRECKS', 'DRGARE'];
 const LAND_LABEL_CLASSES = [
   'BUAARE',
   'LNDARE',
