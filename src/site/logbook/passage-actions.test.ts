@@ -118,6 +118,21 @@ it.each([
   expect([answer.outcome, answer.passage?.pauses.length]).toEqual([outcome, pauses]);
 });
 
+it('goes on with an interrupted passage though the disk is full, and stores the gap later', async () => {
+  await start();
+  await recordLocalFix(platform, 'ann', fix(20));
+  await takeOverPassage(platform, 'ann', null);
+  const full = vi.spyOn(platform.records, 'changeMany').mockRejectedValue(new Error('disk full'));
+  const reopened = await resumeOpenPassage(platform, 'ann', START + 40_000);
+  expect(reopened.outcome).toBe('resumed');
+  full.mockRestore();
+  await recordLocalFix(platform, 'ann', fix(41));
+  expect(await takeOverPassage(platform, 'ann', null)).toMatchObject({
+    points: [20, 41].map(fix),
+    pauses: [{ start: START + 20_000, end: START + 40_000 }],
+  });
+});
+
 it('takes in the last fix of a page that was slow to notice that it writes no more, and nothing else', async () => {
   await start();
   await recordLocalFix(platform, 'ann', fix(1));

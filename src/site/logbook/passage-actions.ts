@@ -1,3 +1,4 @@
+import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import type { NotFound } from '../records/account-records.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
 import type { HostPlatform } from '../storage/platform.ts';
@@ -85,7 +86,8 @@ export const resumeOpenPassage = (
     const passage = settleReopenedPassage(before, judgement, tuning);
     const { gapMs } = judgement;
     if (judgement.outcome === 'resume') {
-      await open.change(passage);
+      // On a full disk it goes on in hand: the next fix offers it again, and tells of the failure.
+      await open.change(passage).catch(heardElsewhere);
       return { passage, outcome: 'resumed', gapMs, discarded: false };
     }
     const verdict = await endPassage(open, passage, tuning);
