@@ -244,6 +244,19 @@ it('keeps a passage that could not be ended until the device takes it, or the us
   expect(await page.store.list('ann')).toHaveLength(1);
 });
 
+it('still has what a full disk refused when the chart is opened again in the same page', async () => {
+  const page = await openPage();
+  await page.book.ask('start', Date.now());
+  page.fillDisk();
+  for (let count = 0; count < 3; count += 1) await sail(page);
+  page.end();
+  page.freeDisk();
+  const hear = vi.fn();
+  endings.push(page.book.open({ hear, takeUp: vi.fn() }));
+  await seen(() => expect(hear).toHaveBeenCalled());
+  expect(hear.mock.lastCall![0].open.points).toHaveLength(3);
+});
+
 it('goes on with an interrupted passage as soon as a full disk can be read again', async () => {
   const before = await openPage();
   await before.book.ask('start', Date.now());

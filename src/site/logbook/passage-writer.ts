@@ -121,7 +121,9 @@ export class PassageWriter {
 
   async #goOn(seen: PassageRecord | null | undefined): Promise<ReopenAnswer | null> {
     const { platform, userId, tuning, clock } = this.#parts;
-    const passage = await takeOverPassage(platform, userId, seen ?? null);
+    // A chart that was left and opened again may hold what the device had no room for.
+    const known = seen === undefined ? this.#open.held : seen;
+    const passage = await takeOverPassage(platform, userId, known);
     if (!passage) return null;
     if (seen) {
       this.#storedAheadMs = null;
