@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { networkInterfaces } from 'node:os';
+import { createInterface } from 'node:readline';
 import { Emitter } from '../events.ts';
 import type { MachineState, Power, PowerEvents } from '../shell.ts';
 import { runsOnBattery } from './battery.ts';
@@ -39,10 +40,12 @@ export class MachinePower extends Emitter<PowerEvents> implements Power {
     // Without the program or the service the machine's sleep simply isn't announced.
     const watch = spawn('sh', ['-c', WATCH], { stdio: ['pipe', 'pipe', 'ignore'] });
     watch.on('error', () => {});
-    watch.stdout.setEncoding('utf8').on('data', (text: string) => {
-      if (text.includes('"OnBattery"')) this.emit('supply-changed', undefined);
-      for (const [, asleep] of text.matchAll(/PrepareForSleep\s+boolean (true|false)/g))
-        this.emit(asleep === 'true' ? 'suspend' : 'resume', undefined);
+    let before = '';
+    createInterface({ input: watch.stdout }).on('line', (line) => {
+      if (line.includes('"OnBattery"')) this.emit('supply-changed', undefined);
+      const [, asleep] = /PrepareForSleep\s+boolean (true|false)/.exec(`${before}\n${line}`) ?? [];
+      if (asleep) this.emit(asleep === 'true' ? 'suspend' : 'resume', undefined);
+      before = line;
     });
     this.#watch = watch;
   }
