@@ -137,15 +137,22 @@ it('says why a passage does not begin, and begins it once there is room', async 
 });
 
 it('goes on with a passage after a while, and offers it for a name once it has ended', async () => {
+  await savePassage();
   await startLocalPassage(hostPlatform, 'ann', Date.now() - 10 * MINUTE);
   const point = { latitude: 0, longitude: 0, at: Date.now() - 9 * MINUTE };
   const figures = { accuracyM: 5, sogKnots: null, cogDegreesTrue: null };
   await recordLocalFix(hostPlatform, 'ann', { ...point, ...figures });
   show();
   await sees('stopped receiving fixes for 9m');
+  await press('Edit To the islands');
+  await write('Home again');
   await press('STOP');
   await press('Stop & save');
   await sees('PASSAGE SAVED');
+  await press('REVIEW — NAME IT, NOTES');
+  await sees('Discard changes?');
+  expect(titleField()?.value).toBe('Home again');
+  await press('Discard changes');
   await press('REVIEW — NAME IT, NOTES');
   await found(() => expect(titleField()?.value).toBe(''));
   expect(document.body.textContent).not.toContain('PASSAGE SAVED');

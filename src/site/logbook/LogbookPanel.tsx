@@ -21,7 +21,7 @@ const CLOSE_UP_ZOOM = 14;
 /** The recorded passages, and the one that the user looks at. */
 export function LogbookPanel() {
   const { userId, camera } = useChartScreen();
-  const { passages, shown: listed, show, phase } = useLogbook();
+  const { passages, shown: listed, show, phase, recorder } = useLogbook();
   const edit = usePassageForm();
   // What was typed stays though its passage was deleted elsewhere.
   const shown = listed ?? (edit.isChanged ? edit.opened : null);
@@ -50,6 +50,11 @@ export function LogbookPanel() {
     if (toEdit) edit.open(passage);
     else edit.leave();
     frame(passage);
+  };
+  const review = (passage: PassageSummary) => {
+    if (edit.isChanged) return edit.setAsking(true);
+    recorder.dismissNotice();
+    open(passage, true);
   };
   const save = async ({ id }: PassageSummary) => {
     const answer = await changeAnswer(() =>
@@ -101,7 +106,7 @@ export function LogbookPanel() {
       data-yields={shown !== null && !edit.form}
       data-testid="chart.logbook"
     >
-      <RecorderNotice onReview={(passage) => open(passage, true)} />
+      <RecorderNotice onReview={review} />
       {phase === 'recording' && !hasFix && <p className={styles.warning}>{WORDS.noFix}</p>}
       {body}
       <Provisos />
@@ -116,10 +121,6 @@ function RecorderNotice({ onReview }: { onReview(passage: PassageSummary): void 
   const { eyebrow, body, icon } = passageNoticeText(notice, passages);
   const saved =
     notice.kind === 'saved' ? passages.find((passage) => passage.id === notice.id) : undefined;
-  const review = (passage: PassageSummary) => {
-    recorder.dismissNotice();
-    onReview(passage);
-  };
   return (
     <section className={styles.notice} data-testid="chart.logbookNotice">
       <header>
@@ -128,7 +129,7 @@ function RecorderNotice({ onReview }: { onReview(passage: PassageSummary): void 
         <IconButton icon="xmark" label={WORDS.dismissNotice} onClick={recorder.dismissNotice} />
       </header>
       <p>{body}</p>
-      {saved && <Button onClick={() => review(saved)}>{WORDS.reviewNotice}</Button>}
+      {saved && <Button onClick={() => onReview(saved)}>{WORDS.reviewNotice}</Button>}
     </section>
   );
 }
