@@ -64,14 +64,14 @@ export function fadesNames(table: ColourTableName): boolean {
   return table !== 'DUSK' && table !== 'NIGHT';
 }
 
-/** Chart ink on the colour of its ground; at dusk, when both are light, on a dark halo. */
+/** Chart ink on the colour of its ground; in dim light, where a tint may lie below, on a dark halo. */
 export function inkColours(
   ground: 'CHWHT' | 'DEPMD' | 'LANDA',
   table: ColourTableName,
 ): LabelColours {
   return {
     text: resolveColourToken('CHBLK', table),
-    halo: resolveColourToken(table === 'DUSK' ? 'UIBCK' : ground, table),
+    halo: resolveColourToken(table === 'DUSK' || table === 'NIGHT' ? 'UIBCK' : ground, table),
   };
 }
 

@@ -167,6 +167,13 @@ it.each(['DAY', 'DUSK', 'NIGHT'] as const)(
   },
 );
 
+it('writes the depth over a danger by night as clearly as a sounding, on tinted water too', () => {
+  const [danger, sounding] = ['WRECKS', 'SOUNDG'].map((name) =>
+    propertyOf(buildLabelLayer(name, 'NIGHT') ?? undefined, 'text-halo-color'),
+  );
+  expect(danger).toBe(sounding);
+});
+
 describe('place', () => {
   it('keeps a light label clear of the sectors and of a reflector', () => {
     const places = (feature: Feature) =>
