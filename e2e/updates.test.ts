@@ -91,6 +91,13 @@ function start(): DesktopApp {
 const STRIP = `document.getElementById('zavo-desktop-update-banner')`;
 const button = (id: string) => `${STRIP}.shadowRoot.querySelector('[data-action="${id}"]')`;
 
+/** The page begins below the strip, whose height may still change with its letters. */
+async function stripStandsStill(copy: DesktopApp): Promise<void> {
+  const gap = `Math.round(${STRIP}?.getBoundingClientRect().bottom
+    - parseFloat(getComputedStyle(document.body).paddingTop))`;
+  await expect.poll(() => copy.run(gap)).toBe(0);
+}
+
 it('offers a new version, downloads it when asked, and is replaced by it at its end', async () => {
   writeFileSync(running, release('1.2.3'));
   chmodSync(running, 0o755);
@@ -98,10 +105,7 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
   const headline = () =>
     copy.run(`${STRIP}?.shadowRoot.querySelector('[part=headline]').textContent ?? ''`);
   await expect.poll(headline).toBe('DUDAriva 1.3.0 is available · 0 MB');
-  // The page begins below the strip, whose height may still change with its letters.
-  const gap = `Math.round(${STRIP}.getBoundingClientRect().bottom
-    - parseFloat(getComputedStyle(document.body).paddingTop))`;
-  await expect.poll(() => copy.run(gap)).toBe(0);
+  await stripStandsStill(copy);
 
   await copy.choose('Open DUDAriva at Login');
   const autostart = place('config', 'autostart', 'dudariva.desktop');
@@ -128,7 +132,7 @@ it('leaves what is navigated to the new version that it restarts into', async ()
   writeFileSync(running, release('1.2.3'));
   chmodSync(running, 0o755);
   const copy = start();
-  await expect.poll(() => copy.run(`${STRIP} !== null`)).toBe(true);
+  await stripStandsStill(copy);
   await copy.run('zuruDevivor.recovery.keepNavigation({ following: true })');
   await copy.click(button('update'));
   await expect.poll(() => copy.run(`${STRIP}.dataset.phase`)).toBe('ready');
