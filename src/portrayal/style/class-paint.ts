@@ -38,6 +38,7 @@ const LINE_WIDTH_RAMPS: Readonly<Record<string, readonly [number, number]>> = {
 };
 
 const OVERHEAD_CLASSES = ['CBLOHD', 'cblohd', 'PIPOHD'];
+const IN_WATER_CLASSES = ['OBSTRN', 'WRECKS', 'SLCONS'];
 
 /** The main layer of a class in the colours of one table, or null for a class we do not know. */
 export function resolveLayerStyle(
@@ -77,7 +78,7 @@ export function resolveClassPaint(
     Object.entries(paint).map(([property, value]) => [
       property,
       typeof value === 'string' && COLOUR_TOKEN.test(value)
-        ? resolveColourToken(value, table)
+        ? classColour(objectClass, value, table)
         : value,
     ]),
   );
@@ -94,6 +95,12 @@ export function resolveClassPaint(
   }
   if (objectClass === 'VEGATN') resolved['fill-pattern'] = vegetationPatternExpression();
   return resolved;
+}
+
+/** What lies in the water is drawn in ink; at dusk, when both are light, as dark as contours. */
+export function classColour(objectClass: string, token: string, table: ColourTableName): string {
+  const isLost = table === 'DUSK' && token === 'CHBLK' && IN_WATER_CLASSES.includes(objectClass);
+  return resolveColourToken(isLost ? 'DEPCN' : token, table);
 }
 
 /** The fill by the least depth; a dredged area without one is coloured as fairly deep. */

@@ -10,6 +10,7 @@ import {
 import { featureNameExpression } from '../language/feature-name.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
+import { classColour } from './class-paint.ts';
 import { edgeFilter } from './class-sets.ts';
 import { areaCompanions, type Companion, GEOMETRY_COMPANIONS } from './companions.ts';
 
@@ -41,7 +42,7 @@ function companionLayer(companion: Companion, { objectClass, table, source }: Co
   const resolved = Object.entries(paint).map(([property, value]) => [
     property,
     property.endsWith('-color') && typeof value === 'string'
-      ? resolveColourToken(value, table)
+      ? classColour(objectClass, value, table)
       : value,
   ]);
   const isEdge = type === 'line' && features === 'fill';

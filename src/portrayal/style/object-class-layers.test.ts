@@ -82,23 +82,28 @@ it.each([12, 14, 16])('draws posts smaller than beacons at zoom %d', (zoom) => {
   expect(sizeOf('PILPNT')).toBeLessThan(0.75 * sizeOf('BCNLAT'));
 });
 
-it.each(['BRIDGE', 'FSHFAC', 'PONTON'])(
-  'draws a %s that can be seen over any water, by night too',
-  (name) => {
-    for (const table of ['DAY', 'DUSK', 'NIGHT'] as const) {
-      const line = layerOf(buildObjectClassLayers(name, table), `s52-${name}-line`);
-      for (const water of ['DEPVS', 'DEPMS', 'DEPMD', 'DEPDW']) {
-        const [light, dark] = [
-          String(propertyOf(line, 'line-color')),
-          resolveColourToken(water, table),
-        ]
-          .map(relativeLuminance)
-          .toSorted((a, b) => b - a) as [number, number];
-        expect((light + 0.05) / (dark + 0.05), `${table} ${water}`).toBeGreaterThan(2);
-      }
+it.each([
+  ['BRIDGE', 'line'],
+  ['FSHFAC', 'line'],
+  ['PONTON', 'line'],
+  ['SLCONS', 'line'],
+  ['OBSTRN', 'line'],
+  ['OBSTRN', 'polygon-outline'],
+  ['WRECKS', 'polygon-outline'],
+])('draws a %s (%s) that can be seen over any water, by night too', (name, part) => {
+  for (const table of ['DAY', 'DUSK', 'NIGHT'] as const) {
+    const line = layerOf(buildObjectClassLayers(name, table), `s52-${name}-${part}`);
+    for (const water of ['DEPVS', 'DEPMS', 'DEPMD', 'DEPDW']) {
+      const [light, dark] = [
+        String(propertyOf(line, 'line-color')),
+        resolveColourToken(water, table),
+      ]
+        .map(relativeLuminance)
+        .toSorted((a, b) => b - a) as [number, number];
+      expect((light + 0.05) / (dark + 0.05), `${table} ${water}`).toBeGreaterThan(2);
     }
-  },
-);
+  }
+});
 
 it('shows by night what hangs over the water, be its clearance charted or not', () => {
   for (const name of ['CBLOHD', 'PIPOHD']) {
