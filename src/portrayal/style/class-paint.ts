@@ -5,7 +5,7 @@ import { type ClassStyle, OBJECT_CLASSES } from '../catalogue/object-classes.ts'
 import { depthAreaFill } from '../expressions/depth-area-fill.ts';
 import { vegetationPatternExpression } from '../expressions/vegetation-pattern.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
-import { NIGHT_INK } from '../palette-light.ts';
+import { capLuminance, NIGHT_CEILING, NIGHT_INK } from '../palette-light.ts';
 import { BAND_FILL_CLASSES, LIMITED_AREA_CLASSES } from './class-sets.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { scaminToZoom } from './scamin.ts';
@@ -78,7 +78,7 @@ export function resolveClassPaint(
     Object.entries(paint).map(([property, value]) => [
       property,
       typeof value === 'string' && COLOUR_TOKEN.test(value)
-        ? classColour(objectClass, value, table)
+        ? classColour(objectClass, property, value, table)
         : value,
     ]),
   );
@@ -97,8 +97,18 @@ export function resolveClassPaint(
   return resolved;
 }
 
-/** What lies in the water is drawn in ink; at dusk, when both are light, as dark as contours. */
-export function classColour(objectClass: string, token: string, table: ColourTableName): string {
+/** The colour of a token, or one that can be told from the water in dim light. */
+export function classColour(
+  objectClass: string,
+  property: string,
+  token: string,
+  table: ColourTableName,
+): string {
+  // Limits and routes are magenta, which by night is as dark as deep water: they keep the hue of day.
+  if (table === 'NIGHT' && property === 'line-color' && (token === 'TRFCD' || token === 'CHMGD')) {
+    return capLuminance(resolveColourToken(token, 'DAY'), NIGHT_CEILING);
+  }
+  // At dusk, ink is as light as water.
   const isLost = table === 'DUSK' && token === 'CHBLK' && IN_WATER_CLASSES.includes(objectClass);
   return resolveColourToken(isLost ? 'DEPCN' : token, table);
 }

@@ -42,7 +42,7 @@ function companionLayer(companion: Companion, { objectClass, table, source }: Co
   const resolved = Object.entries(paint).map(([property, value]) => [
     property,
     property.endsWith('-color') && typeof value === 'string'
-      ? classColour(objectClass, value, table)
+      ? classColour(objectClass, property, value, table)
       : value,
   ]);
   const isEdge = type === 'line' && features === 'fill';
