@@ -56,7 +56,7 @@ const AREA_BOUNDARY_STYLES: Readonly<Record<string, Companion>> = {
     'line-opacity': 0.7,
   }),
   DRGARE: edge('boundary', 'boundary', {
-    'line-color': 'CHGRD',
+    'line-color': 'DEPCN',
     'line-width': 0.9,
     'line-dasharray': [4, 3],
     'line-opacity': 0.75,

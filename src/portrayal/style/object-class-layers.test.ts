@@ -111,15 +111,18 @@ it('shows by night what hangs over the water, be its clearance charted or not', 
   }
 });
 
-it.each(['s52-RESARE-line', 's52-TSSBND-line', 's52-TSEZNE-line', 's52-ACHARE-boundary'])(
-  'shows %s by night on open water',
-  (id) => {
-    const line = layerOf(buildObjectClassLayers(id.slice(4, 10), 'NIGHT'), id);
-    const light = relativeLuminance(String(propertyOf(line, 'line-color')));
-    const water = relativeLuminance(resolveColourToken('DEPMD', 'NIGHT'));
-    expect((light + 0.05) / (water + 0.05)).toBeGreaterThan(2);
-  },
-);
+it.each([
+  's52-RESARE-line',
+  's52-TSSBND-line',
+  's52-TSEZNE-line',
+  's52-ACHARE-boundary',
+  's52-DRGARE-boundary',
+])('shows %s by night on open water', (id) => {
+  const line = layerOf(buildObjectClassLayers(id.slice(4, 10), 'NIGHT'), id);
+  const light = relativeLuminance(String(propertyOf(line, 'line-color')));
+  const water = relativeLuminance(resolveColourToken('DEPMD', 'NIGHT'));
+  expect((light + 0.05) / (water + 0.05)).toBeGreaterThan(2);
+});
 
 describe('the colour of water', () => {
   const colour = (objectClass: string, properties: Record<string, unknown>) => {
