@@ -57,7 +57,7 @@ export class TileArchive {
   }
 }
 
-export interface TileRun {
+interface TileRun {
   places: TilePlace[];
   /** At once: for a hundred thousand tiles, to wait takes longer than to read. */
   read(): Uint8Array;

@@ -23,7 +23,7 @@ export interface CutArchivesOptions {
 }
 
 /** What is told of the charts besides their tiles. */
-export interface CutCharts {
+interface CutCharts {
   files: Pick<ChartFile, 'path' | 'cells' | 'withoutOutline'>[];
   /** What they hold of the world around, for its near views. */
   world: ChartFeature[];

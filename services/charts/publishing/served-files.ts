@@ -14,7 +14,7 @@ import {
 import { NO_SPRITES, spriteNames } from '../sprites.ts';
 
 /** A path, and the bytes that the client gets there. */
-export type ServedFile = readonly [path: string, bytes: Uint8Array | string];
+type ServedFile = readonly [path: string, bytes: Uint8Array | string];
 
 /** One of several equal shares of the tiles. */
 export interface Share {
@@ -25,7 +25,7 @@ export interface Share {
 /** Tiles that lie near each other have much in common. */
 const RUNS_TOGETHER = 500;
 
-export interface ServedTile {
+interface ServedTile {
   path: string;
   bytes: Uint8Array;
   /** What everybody may see of it, where that is anything. */

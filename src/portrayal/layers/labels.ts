@@ -101,19 +101,16 @@ export function buildLabelLayer(
  * The least depth over foul ground and the like, which may be shoaler than the water around it. It leaves
  * the room to soundings, as one in there may be shoaler still, and to the buoy that marks the place.
  */
-export function buildFoulDepthLayers(
+export const buildFoulDepthLayers = (
   sourceId: string,
   table: ColourTableName,
   units: HeightUnits,
-): FeatureLayer[] {
-  return ['OBSTRN', 'WRECKS'].map((objectClass) => {
-    const label = buildLabelLayer(objectClass, table, sourceId, units);
-    return {
-      ...label,
-      id: `zavo-foul-depth-${objectClass}`,
-      filter: ['!', GEOMETRY_FILTERS.symbol],
-      layout: {
-        ...label?.layout,
+): FeatureLayer[] =>
+  ['OBSTRN', 'WRECKS'].map((objectClass) =>
+    areaDepthLayer(
+      `zavo-foul-depth-${objectClass}`,
+      { objectClass, sourceId, table, units },
+      {
         // The pictures of buoys grow faster than the figures.
         'text-variable-anchor-offset': [
           'step',
@@ -122,36 +119,43 @@ export function buildFoulDepthLayers(
           15,
           overFoulGround(4.5),
         ],
-        'text-allow-overlap': false,
       },
-      metadata: { 'zavo:part': 'label', 'zavo:labelPriority': FOUL_DEPTH_PRIORITY },
-    } as FeatureLayer;
-  });
-}
+    ),
+  );
 
 /**
  * The least depth in a dredged area, where charts have no soundings. A channel's note stands in one place
  * only, and where buoys leave no room for it in none; not every channel has one.
  */
-export function buildDredgedDepthLayer(
+export const buildDredgedDepthLayer = (
   sourceId: string,
   table: ColourTableName,
   units: HeightUnits,
-): FeatureLayer {
-  const label = buildLabelLayer('OBSTRN', table, sourceId, units);
-  return {
-    ...label,
-    id: 'zavo-dredged-depth',
-    'source-layer': 'DRGARE',
-    filter: ['!', GEOMETRY_FILTERS.symbol],
-    layout: {
-      ...label?.layout,
+): FeatureLayer =>
+  areaDepthLayer(
+    'zavo-dredged-depth',
+    { objectClass: 'DRGARE', sourceId, table, units },
+    {
       'text-field': dangerDepthExpression(units, 'DRVAL1'),
       // Beside a narrow channel it would seem to belong to the water there.
       'text-variable-anchor': ['center'],
-      'text-allow-overlap': false,
       'symbol-sort-key': soundingSortKey('DRVAL1'),
     },
+  );
+
+/** Written as the depth over a danger is, but right after the soundings, and only where there is room. */
+function areaDepthLayer(
+  id: string,
+  of: { objectClass: string; sourceId: string; table: ColourTableName; units: HeightUnits },
+  layout: Record<string, unknown>,
+): FeatureLayer {
+  const label = buildLabelLayer('OBSTRN', of.table, of.sourceId, of.units);
+  return {
+    ...label,
+    id,
+    'source-layer': of.objectClass,
+    filter: ['!', GEOMETRY_FILTERS.symbol],
+    layout: { ...label?.layout, 'text-allow-overlap': false, ...layout },
     metadata: { 'zavo:part': 'label', 'zavo:labelPriority': FOUL_DEPTH_PRIORITY },
   } as FeatureLayer;
 }
